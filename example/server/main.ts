@@ -51,17 +51,20 @@ console.log(`
   Its author changes it at ${web_address(server.url, 'editor')}/page?id=${_id}&tab=Design#${server.author()}
 `);
 
-if (server.has_new_file) {
-  const news = await server.has_edits().then(
-    (has_any) =>
-      has_any
-        ? 'The changed file is published, and on top of it what authors had published. What they have not published yet waits in the editor.'
-        : 'The changed file is published.',
-    (error) =>
-      `The editor fails. If authors have published edits, the changed file waits for it: ${error}`,
-  );
-  console.log(`  ${news}\n`);
-}
+if (server.has_new_file) console.log('  The changed file is published.\n');
+await server.unpublished().then(
+  ({ any, disputed }) => {
+    if (!any) return;
+    console.log('  The editor has what is not published yet: look at it there, and publish it.');
+    if (disputed.length) {
+      console.log(
+        `  Of these it has what authors made, not what the file says: ${disputed.join(', ')}`,
+      );
+    }
+    console.log();
+  },
+  (error) => console.log(`  The editor fails: ${error}\n`),
+);
 
 if (ADDRESS && !ADDRESS_HEADER) {
   console.log(`  Behind a proxy all clients have one address: whoever guesses passwords keeps everybody out.

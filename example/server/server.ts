@@ -7,6 +7,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { HOUR_MS } from '../../src/constants/time.ts';
 import type { Definition } from '../app/ship.ts';
 import { answer } from './answer.ts';
+import type { EditorVersions } from './authors/editor_versions.ts';
 import { certificate } from './certificate.ts';
 import type { Store } from './data/store.ts';
 import { type Incoming, path_of, read_request } from './incoming.ts';
@@ -37,8 +38,7 @@ export interface RunningServer {
   author(): string;
   /** It was started with another file of the app than the last time, and has published that. */
   has_new_file: boolean;
-  /** Whether authors have made more of the app than its file says. */
-  has_edits(): Promise<boolean>;
+  unpublished: EditorVersions['unpublished'];
   /** What the app has written, the oldest first. Nobody sends them. */
   mails: Mail[];
   /** Its push messages: each once for each device. */
@@ -170,7 +170,7 @@ async function serve_at(
     session: world.session,
     author: world.author,
     has_new_file: world.versions.has_new_file,
-    has_edits: world.has_edits,
+    unpublished: world.unpublished,
     upload_token: world.upload_token,
     serve(definition) {
       world.versions.take_file(definition);

@@ -132,7 +132,7 @@ export function open_world(options: WorldOptions, place: Place) {
     mails: messages.mails,
     pushes: messages.pushes,
     author: authors.editing.authors.open,
-    has_edits: authors.editing.versions.has_edits,
+    unpublished: authors.editing.versions.unpublished,
     session: (user_id: string): string => sessions.open(user_id, url),
     upload_token: (): string => accounts.make_token({ kind: 'upload' }, HOUR_MS),
     allows_frames: () => !!versions.definition.settings?.client_safe?.allow_iframe,

@@ -156,48 +156,147 @@ test('what an author has made is found where the file has moved it', async () =>
   expect(found).toBe([...view, 'wrap', '%el', 'box', '%el', 'mine'].join('.'));
 });
 
-test('what its owner has taken over into the file is no edit any more', async () => {
+test('as soon as the file has all that was edited, and that is published, a start publishes the next one', async () => {
   const store = open_store();
   const { edited } = await start(store, 'Shop');
-  for (const name of ['test', 'live'] as const) {
-    edited.change(name, [{ path: ['settings', 'motto'], data: 'Store' }]);
-  }
-  expect(await (await start(store, 'Store')).edited.has_edits()).toBe(false);
-  expect((await start(store, 'Market')).read('test', 'settings', 'motto')).toBe('Market');
+  const write = (name: 'test' | 'live', motto: string) =>
+    edited.change(name, [{ path: ['settings', 'motto'], data: motto }]);
+  write('test', 'Store');
+  expect(await edited.unpublished()).toEqual({ any: true, disputed: [] });
+  write('live', 'Store');
+  const taken_over = await start(store, 'Store');
+  expect(await taken_over.edited.unpublished()).toEqual({ any: false, disputed: [] });
+  const { served, read } = await start(store, 'Market');
+  expect([served.has_new_file, read('test', 'settings', 'motto')]).toEqual([true, 'Market']);
+  expect(served.definition).toMatchObject({ settings: { motto: 'Market' } });
 });
 
-test('a changed file is published with all on top of it that authors had published, and the rest waits', async () => {
+test('another app in the same store has nothing that was edited, and is published', async () => {
+  const store = open_store();
+  const { edited } = await start(store, 'Shop');
+  edited.change('live', [{ path: ['settings', 'motto'], data: 'Store' }]);
+  const other = { ...shop('Other'), _id: 'other' };
+  const served = app_versions(store, other);
+  expect(served.definition).toMatchObject(other);
+  const versions = editor_versions(store, served);
+  expect(await versions.unpublished()).toEqual({ any: false, disputed: [] });
+});
+
+const step = (type: string, at: number) => ({ id: `step_${at + 1}`, type });
+const pay = (steps: string[], condition = 'Signed in') => ({
+  api: {
+    pay: {
+      id: 'pay',
+      type: 'APIEvent',
+      properties: { condition },
+      actions: { ...steps.map(step) },
+    },
+  },
+});
+const roles = (condition: string, ...view_fields: string[]) => ({
+  user_types: {
+    order: {
+      privacy_role: { staff: { condition, permissions: { view_fields: { ...view_fields } } } },
+    },
+  },
+});
+const condition = ['api', 'pay', '%p', '%c'];
+const whose = ['user_types', 'order', 'privacy_role', 'staff', '%c'];
+
+test.each<
+  [string, before: object, edit: [Path, unknown], now: object, in_test: object, told: object]
+>([
+  [
+    'a step that its owner has taken over from authors',
+    pay(['Order']),
+    [['api', 'pay', 'actions', '1'], { id: 'AAB1', '%x': 'Mail' }],
+    pay(['Order', 'Mail']),
+    pay(['Order', 'Mail']),
+    { any: true, disputed: [] },
+  ],
+  [
+    'another step with the number of one that authors have added',
+    pay(['Order']),
+    [['api', 'pay', 'actions', '1'], { id: 'step_2', '%x': 'Thank' }],
+    pay(['Check', 'Order']),
+    {
+      api: {
+        pay: { actions: { 0: { type: 'Check' }, 1: { type: 'Order' }, 2: { type: 'Thank' } } },
+      },
+    },
+    { any: true, disputed: ['pay'] },
+  ],
+  [
+    'a workflow no longer that authors have edited',
+    pay(['Order']),
+    [condition, 'Staff'],
+    {},
+    pay(['Order'], 'Staff'),
+    { any: false, disputed: ['pay'] },
+  ],
+  [
+    'another condition where authors have changed it, too',
+    pay(['Order']),
+    [condition, 'Known'],
+    pay(['Order'], 'Staff'),
+    pay(['Order'], 'Known'),
+    { any: false, disputed: ['pay'] },
+  ],
+  [
+    'more fields for a role that authors have given to more people',
+    roles('Staff', 'title'),
+    [whose, 'Signed in'],
+    roles('Staff', 'title', 'price'),
+    roles('Signed in', 'title', 'price'),
+    { any: true, disputed: ['order'] },
+  ],
+])(
+  'where authors have published edits, a changed file waits: it has %s',
+  async (_, before, [path, data], now, in_test, told) => {
+    const store = open_store();
+    const begin = async (parts: object) => {
+      const served = app_versions(store, { ...shop('Shop'), ...parts });
+      const edited = editor_versions(store, served);
+      return { served, edited, told: await edited.unpublished() };
+    };
+    const { served, edited } = await begin(before);
+    await edited.ready();
+    for (const name of ['test', 'live'] as const) edited.change(name, [{ path, data }]);
+    for (const start of ['changed', 'the same again']) {
+      const waiting = await begin(now);
+      expect(waiting.served.definition, start).toEqual(served.definition);
+      expect(waiting.edited.definition('test'), start).toMatchObject(in_test);
+      expect(waiting.told, start).toEqual(told);
+    }
+  },
+);
+
+test('a file that waits comes with all edits on top, and the numbers of edits go on', async () => {
   const store = open_store();
   const { served, edited } = await start(store, 'Shop', { colour: 'red', size: 1 });
   // Somebody has looked into the editor.
   edited.change('test', [{ path: ['_index', 'issues'], data: {} }]);
-  expect([served.has_new_file, await edited.has_edits()]).toEqual([false, false]);
+  expect(await edited.unpublished()).toEqual({ any: false, disputed: [] });
   const write = (name: 'test' | 'live', key: string, data: unknown) =>
     edited.change(name, [{ path: ['settings', key], data }]);
   for (const name of ['test', 'live'] as const) write(name, 'motto', 'Published');
   write('test', 'size', 2);
   write('test', 'secure', null);
+  const published = served.definition;
 
   const changed = await start(store, 'New shop', { colour: 'blue', size: 1 });
-  expect([changed.served.has_new_file, await changed.edited.has_edits()]).toEqual([true, true]);
-  const published = { motto: 'Published', colour: 'blue', size: 1 };
-  expect(changed.served.definition.settings).toMatchObject(published);
-  expect(changed.read('live', 'settings')).toMatchObject(published);
-  expect(changed.read('test', 'settings')).toEqual({
-    motto: 'Published',
-    colour: 'blue',
-    size: 2,
-  });
+  expect(changed.served.definition).toEqual(published);
+  expect(changed.read('live', 'settings')).toEqual(published.settings);
+  const with_edits = { motto: 'Published', colour: 'blue', size: 2 };
+  expect(changed.read('test', 'settings')).toEqual(with_edits);
   const [news] = changed.edited.version('test').since(5);
   expect(news).toMatchObject({ path: [], action: 'overwrite', last_change: 6 });
 
   // Its owner goes back. The server is killed before the editor is open, and no number comes twice.
-  const killed = app_versions(store, shop('Shop', { colour: 'red', size: 1 }));
-  expect(killed.definition.settings).toMatchObject(published);
+  app_versions(store, shop('Shop', { colour: 'red', size: 1 }));
   const back = await start(store, 'Shop', { colour: 'red', size: 1 });
-  expect(back.served.has_new_file).toBe(true);
-  expect(back.served.definition.settings).toMatchObject({ ...published, colour: 'red' });
-  expect(back.read('test', 'settings')).toEqual({ motto: 'Published', colour: 'red', size: 2 });
+  expect(back.served.definition).toEqual(published);
+  expect(back.read('test', 'settings')).toEqual({ ...with_edits, colour: 'red' });
   expect(back.edited.version('test').last_change).toBeGreaterThan(5);
   expect(back.edited.version('live').last_change).toBeGreaterThan(3);
 });

@@ -3,10 +3,11 @@ import { is_record } from '../../../src/u/shared/k_object/kinds.ts';
 import type { Definition } from '../../app/ship.ts';
 import type { Store } from '../data/store.ts';
 import { app_forms } from '../runtime.ts';
+import { changed_places } from './changed_places.ts';
 import { after, type Change, EditedVersion, type Numbered } from './edited_version.ts';
 import { type Path, type Stored, value_at, with_value } from './editor_places.ts';
 import { with_edits } from './merged_edits.ts';
-import { edited_apps, is_same, type Versions } from './versions.ts';
+import { is_same, type Versions } from './versions.ts';
 
 /** "test" is where the authors work, "live" is what phones run. */
 const NAMES = ['test', 'live'] as const;
@@ -36,12 +37,6 @@ function installed_plugins(texts: Stored): NonNullable<Definition['plugins']> {
   return Object.fromEntries(read);
 }
 
-/** To compare definitions: the editor's have no index, and no empty table of plugins. */
-const edited_part = ({ [INDEX]: _, plugins = {}, ...rest }: Definition): Definition => ({
-  ...rest,
-  plugins,
-});
-
 /** One edit, before it has its number. */
 export interface Edit {
   path: Path;
@@ -56,14 +51,17 @@ type Listener = (name: VersionName, places: readonly Path[]) => void;
 export type EditorVersions = ReturnType<typeof editor_versions>;
 
 /**
- * What authors edit. Both versions begin as the definition that is served, when the first editor asks. An edit of
- * "live" is published at once. A changed file takes the place of both, each with its edits on top.
+ * What authors edit. Both versions begin when the first editor asks: "live" as what is served, "test" as the file. An
+ * edit of "live" is published at once. A changed file takes the place of "test", with all edits on top.
  */
 export function editor_versions(store: Store, served: Versions) {
-  const sources = edited_apps(store);
+  /** What they edit, as it was before their edits. */
+  const sources = store.kept<Definition>('edited app');
   const changes = store.kept<Change>('app edit');
   /** They only rise: whoever has one knows which edits he has. Phones have numbers of another kind. */
   const numbers = store.kept<Numbered>('last app edit');
+  /** By the app's id: what its authors and its file have both changed since somebody has published. */
+  const disputes = store.kept<string[]>('changed by both');
   const open = new Map<VersionName, EditedVersion>();
   const listeners: Listener[] = [];
   let forms: Awaited<ReturnType<typeof app_forms>>;
@@ -107,38 +105,27 @@ export function editor_versions(store: Store, served: Versions) {
   const with_index = (stored: Stored): Stored =>
     with_value(stored, [INDEX], value_at(forms.stored(forms.readable(stored)), [INDEX]));
 
-  function begin_with(name: VersionName, file: Definition, made: Stored): void {
-    const edited = begin(name, file);
-    const now = edited.stored;
-    for (const key of Object.keys({ ...(now as object), ...(made as object) })) {
-      const [theirs, own] = [now, made].map((value) => value_at(value, [key]));
-      if (!NUMBERS.includes(key) && !isDeepStrictEqual(theirs, own)) {
-        keep(name, edited.change([key], own));
-      }
-    }
-  }
-
-  /**
-   * Something else is published than what was edited here, or has to be: a changed file. What authors have done since
-   * the last one stays on top of it, each in its version.
-   */
-  function take(is_published: boolean): void {
+  /** There is another file, or something else is published than what was edited here. */
+  function take(): void {
     const { file, definition } = served;
     const last_file = sources.get('test');
     const now = forms.stored(file);
-    const with_edits_of = (name: VersionName) =>
-      last_file?._id === file._id
-        ? with_index(with_edits(forms.stored(last_file), version(name).stored, now))
-        : now;
-    const [edited, published] = NAMES.map(with_edits_of);
+    const before = last_file?._id === file._id ? forms.stored(last_file) : now;
+    const edited = before === now ? now : version('test').stored;
+    const made = with_index(with_edits(before, edited, now));
+    const changed_in_file = new Set(changed_places(before, now));
+    const by_both = changed_places(before, edited).filter((name) => changed_in_file.has(name));
     together(() => {
-      begin_with('test', file, edited);
-      if (is_published) begin('live', definition);
-      else {
-        begin_with('live', file, published);
-        served.publish(definition_of('live'));
+      begin('live', definition);
+      const test = begin('test', file);
+      for (const key of Object.keys({ ...(now as object), ...(made as object) })) {
+        const [theirs, own] = [now, made].map((value) => value_at(value, [key]));
+        if (!NUMBERS.includes(key) && !isDeepStrictEqual(theirs, own)) {
+          keep('test', test.change([key], own));
+        }
       }
-      know(served.definition);
+      disputes.put(file._id, [...(disputes.get(file._id) ?? []), ...by_both]);
+      know(definition);
     });
     for (const tell of listeners) tell('test', [[]]);
   }
@@ -149,9 +136,8 @@ export function editor_versions(store: Store, served: Versions) {
     if (live === definition) return;
     const last_file = sources.get('test');
     const is_known = !!last_file && is_same(last_file, file);
-    const is_live = () => is_same(edited_part(definition_of('live')), edited_part(definition));
-    if (is_known && is_live()) live = definition;
-    else take(is_known || is_same(definition, file));
+    if (is_known && is_same(definition_of('live'), definition)) live = definition;
+    else take();
   }
   /** Open editors hear of what was published elsewhere. Who edits next tries again what fails here. */
   const follow = () => void (numbers.get('live') && ready().catch(() => {}));
@@ -222,12 +208,21 @@ export function editor_versions(store: Store, served: Versions) {
     version,
     definition: definition_of,
     newest: (name: VersionName): Numbered | undefined => numbers.get(name),
-    /** Whether authors have made more of the app than its file says. */
-    async has_edits(): Promise<boolean> {
-      if (!numbers.get('test')) return false;
+    /** Whether the editor has what nobody has published, and what of it the file has in another way since. */
+    async unpublished(): Promise<{ any: boolean; disputed: string[] }> {
+      // Until somebody edits the app there is but one.
+      const is_one = !numbers.get('test') && is_same(served.file, served.definition);
+      if (is_one) return { any: false, disputed: [] };
       await ready();
-      const changes = NAMES.flatMap((name) => version(name).since(0));
-      return changes.some(({ action, path }) => !action && path[0] !== INDEX);
+      const by_both = disputes.get(served.file._id) ?? [];
+      const edited = changed_places(forms.stored(served.file), version('test').stored);
+      const disputed = edited.filter((name) => by_both.includes(name));
+      return {
+        any: !is_same(definition_of('test'), served.definition),
+        disputed: Object.keys(
+          forms.readable(Object.fromEntries(disputed.map((name) => [name, 1]))),
+        ),
+      };
     },
     on_change: (listener: Listener) => void listeners.push(listener),
 
@@ -242,6 +237,7 @@ export function editor_versions(store: Store, served: Versions) {
         keep_names(name, edited);
         if (name !== 'live') return;
         served.publish(definition_of(name));
+        disputes.drop(served.file._id);
         know(served.definition);
       });
       const places = edits.map(({ path }) => path);

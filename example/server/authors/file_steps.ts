@@ -11,7 +11,7 @@ type Ids = Map<string, string>;
  * have changed it, or else the file's.
  */
 export function steps_with_edits(before: Stored, edited: Stored, now: Stored): Stored {
-  const ids = new_ids(before, now);
+  const ids = new_ids(before, edited, now);
   const known = by_id(with_ids(before, ids));
   const own = by_id(with_ids(edited, ids));
   const present = by_id(now);
@@ -26,17 +26,18 @@ export function steps_with_edits(before: Stored, edited: Stored, now: Stored): S
 }
 
 /**
- * The ids that the old steps have in the file now. Files number them: where one was added or removed, those behind
- * it have the ids of their neighbours. So a step is found by all that it does, or else by its type.
+ * The ids that the steps have in the file now. Files number them: where one was added or removed, those behind it have
+ * the ids of their neighbours. So a step is found by all that it does, or else, if the file had it before, by its type.
  */
-function new_ids(before: Stored, now: Stored): Ids {
+function new_ids(before: Stored, edited: Stored, now: Stored): Ids {
   const known = by_id(before);
+  const added = new Map([...by_id(edited)].filter(([id]) => !known.has(id)));
   const present = by_id(now);
   const free = new Map(present);
   const ids: Ids = new Map();
   const without_id = (step: Stored, id: string) => with_ids(step, new Map([...ids, [id, '']]));
-  const find = (is_same: (one: Stored, other: Stored) => boolean) => {
-    for (const [id, step] of known) {
+  const find = (steps: typeof known, is_same: (one: Stored, other: Stored) => boolean) => {
+    for (const [id, step] of steps) {
       if (ids.has(id)) continue;
       const found = [id, ...free.keys()].find(
         (other) =>
@@ -48,10 +49,13 @@ function new_ids(before: Stored, now: Stored): Ids {
       free.delete(found);
     }
   };
-  find(isDeepStrictEqual);
-  find((one, other) => value_at(one, ['%x']) === value_at(other, ['%x']));
-  // The file has thrown it away, and given its id to another.
-  for (const id of known.keys()) if (!ids.has(id) && present.has(id)) ids.set(id, `${id}_before`);
+  find(known, isDeepStrictEqual);
+  find(added, isDeepStrictEqual);
+  find(known, (one, other) => value_at(one, ['%x']) === value_at(other, ['%x']));
+  // Another step of the file has its id now.
+  for (const id of [...known.keys(), ...added.keys()]) {
+    if (!ids.has(id) && present.has(id)) ids.set(id, `${id}_before`);
+  }
   return ids;
 }
 

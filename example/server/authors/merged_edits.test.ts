@@ -8,7 +8,7 @@ const button = (properties: object, more = {}) => ({
   '%p': properties,
   ...more,
 });
-const step = (id: string) => ({ id, '%x': 'NewThing' });
+const step = (id: string) => ({ id, '%x': `New ${id}` });
 const view = (...inside: object[]) => ({
   v: { id: 'v', '%x': 'View', ...Object.assign({}, ...inside) },
 });
@@ -121,6 +121,9 @@ const numbered = (...types: string[]) => ({
 
 test.each<[string, edited: string[], now: string[], made: string[]]>([
   ['adds one before it', ['a!', 'b'], ['c', 'a', 'b'], ['c', 'a!', 'b']],
+  ['adds one that has its number', ['a', 'b', 'mine'], ['a', 'b', 'c'], ['a', 'b', 'mine', 'c']],
+  ['gives its number to another', ['a', 'b', 'mine'], ['c', 'a', 'b'], ['c', 'a', 'b', 'mine']],
+  ['has taken it over', ['a', 'b', 'mine'], ['c', 'a', 'b', 'mine'], ['c', 'a', 'b', 'mine']],
   ['removes one before it', ['a', 'b!'], ['b'], ['b!']],
   ['removes it', ['a!', 'b'], ['b'], ['b']],
   ['has another in its place', ['a!', 'b'], ['c', 'b'], ['c', 'b']],
@@ -132,77 +135,4 @@ test.each<[string, edited: string[], now: string[], made: string[]]>([
   const steps = Object.values(actions);
   expect(steps.map((step) => step['%p'])).toEqual(made);
   expect(steps.map((step) => step['%x'])).toEqual(made.map(([type]) => type));
-});
-
-const fields = (...names: string[]) => ({ view_fields: { ...names } });
-const role = (permissions: object, condition?: string) => ({
-  permissions,
-  ...(condition && { condition }),
-});
-const open = { search_for: true };
-const closed = { search_for: false };
-
-test.each<[string, before: unknown, edited: object | null, now: object | null, made: object]>([
-  [
-    'one permission each',
-    { all: role({ view_all: true, search_for: true }) },
-    { all: role({ view_all: false, search_for: true, ...fields('title') }) },
-    { all: role({ view_all: true, search_for: false }) },
-    { all: role({ view_all: false, search_for: false, ...fields('title') }) },
-  ],
-  [
-    'other fields',
-    { all: role(fields('title', 'name', 'price')) },
-    { all: role(fields('title', 'price', 'size')) },
-    { all: role(fields('title', 'name', 'colour')) },
-    { all: role(fields('title', 'size', 'colour')) },
-  ],
-  [
-    'all fields, and one has left more of them open',
-    { all: role({ view_all: true }) },
-    { all: role(fields('title')) },
-    { all: role(fields('title', 'name')) },
-    { all: role({ view_all: false, ...fields('title') }) },
-  ],
-  [
-    'a field, while the other has opened all',
-    { all: role(fields('title', 'name')) },
-    { all: role({ view_all: true }) },
-    { all: role(fields('title')) },
-    { all: role({ view_all: false, ...fields('title') }) },
-  ],
-  [
-    'a role, which the other has edited',
-    { all: role(open), staff: role(open), boss: role(open) },
-    { all: role(open), staff: role({ ...open, view_all: true }) },
-    { all: role(open), boss: role({ ...open, view_all: true }) },
-    { all: role(open) },
-  ],
-  [
-    'what had no roles',
-    undefined,
-    { everyone: role({ ...open, ...fields('title') }), owner: role({ view_all: true }, 'Owner') },
-    { everyone: role({ ...open, ...fields('title', 'name') }) },
-    {
-      everyone: role({ ...open, ...fields('title') }),
-      owner: role({ view_all: true }, 'Owner'),
-    },
-  ],
-  [
-    'all, while the other has thrown away the roles',
-    { all: role(open) },
-    null,
-    { all: role(closed) },
-    { all: role(closed) },
-  ],
-  [
-    'nothing, but one has given the role to others',
-    { staff: role(fields('title'), 'Staff') },
-    { staff: role(fields('title'), 'Signed in') },
-    { staff: role(fields('title', 'name'), 'Staff') },
-    { staff: role(fields('title'), 'Signed in') },
-  ],
-])('what authors or a changed file have closed is closed: %s', (_, before, edited, now, made) => {
-  const app = (privacy_role: unknown) => ({ user_types: { order: { privacy_role } } });
-  expect(with_edits(app(before), app(edited), app(now))).toEqual(app(made));
 });

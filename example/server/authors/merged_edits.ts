@@ -11,21 +11,17 @@ import {
   TYPE,
   taken_apart,
 } from './definition_parts.ts';
-import { type Path, type Stored, value_at } from './editor_places.ts';
-import { roles_with_edits } from './file_roles.ts';
+import { type Stored, value_at } from './editor_places.ts';
 import { steps_with_edits } from './file_steps.ts';
 
 const PROPERTIES = '%p';
-/** Of a data type; elements and fields may have that name, too. */
-const are_roles = ([table, , part, ...below]: Path): boolean =>
-  table === 'user_types' && part === 'privacy_role' && !below.length;
 
 /** As it was before both have changed it, as the authors have it, and as the file has it now. */
 type Three = [known: Parts, own: Parts, present: Parts];
 
 /**
  * What authors have made of a definition, made of the one that takes its place. Where both have changed the same,
- * the authors' edit stays. Some of it is published at once: it opens nothing that either has closed.
+ * the authors' edit stays.
  */
 export function with_edits(before: Stored, edited: Stored, now: Stored): Stored {
   const three = taken_apart(before, edited, now) as Three;
@@ -67,11 +63,9 @@ const is_whole = (value: Stored): boolean =>
   !id_of(value) &&
   entries_of(value).some(([key, part]) => key === TYPE || (is_position(key) && !id_of(part)));
 
-function merged(before: Stored, edited: Stored, now: Stored, path: Path = []): Stored {
-  const key = path.at(-1) ?? '';
+function merged(before: Stored, edited: Stored, now: Stored, key = ''): Stored {
   if (isDeepStrictEqual(before, edited)) return now;
   if (isDeepStrictEqual(before, now)) return edited;
-  if (are_roles(path)) return roles_with_edits(before, edited, now);
   if (are_steps(key, edited) && are_steps(key, now)) return steps_with_edits(before, edited, now);
   const can_be_split = [edited, now].every((value) => is_plain_record(value) && !is_whole(value));
   if (!can_be_split) return edited;
@@ -80,7 +74,7 @@ function merged(before: Stored, edited: Stored, now: Stored, path: Path = []): S
     const [old, own, other] = [before, edited, now].map((value) => value_at(value, [name]));
     const is_untouched = isDeepStrictEqual(old, own);
     const takes_all = key === PROPERTIES && !is_untouched;
-    return [name, takes_all ? own : merged(old, own, other, [...path, name])] as const;
+    return [name, takes_all ? own : merged(old, own, other, name)] as const;
   });
   return Object.fromEntries(members.filter(([, value]) => value !== null));
 }

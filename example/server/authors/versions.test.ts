@@ -56,15 +56,17 @@ test('versions that phones have run are kept for a year, and the one that shippe
   expect(running(app_versions(store, app(43)), 43)).toEqual([1, 40, 41, 42, 43]);
 });
 
-test('to start with a changed file is to publish it, and an unchanged one takes back nothing', () => {
+test('to start with a changed file is to publish it, unless somebody has published something else', () => {
   const store = open_store();
   app_versions(store, app(1));
   const edited = app_versions(store, app(1));
   publish(edited, 2, 2, false);
   expect(app_versions(store, app(1)).definition).toMatchObject(app(2));
-  const secure = { token: 'renewed' };
-  const renewed = app_versions(store, { ...app(1), settings: { secure } });
-  expect(renewed.definition).toMatchObject({ ...app(1), settings: { secure } });
+  expect(app_versions(store, app(3)).definition).toMatchObject(app(2));
+  // Its owner has taken over what was published.
+  expect(app_versions(store, app(2)).definition).toMatchObject(app(2));
+  const renewed = { ...app(2), settings: { secure: { token: 'renewed' } } };
+  expect(app_versions(store, renewed).definition).toMatchObject(renewed);
 });
 
 test('a number tells nothing of what only the server has, and what somebody has typed is none', () => {
@@ -88,6 +90,5 @@ test('a store from before versions had numbers of their own still knows those of
   edited.kept('version').put(String(published), { definition: former(2, 8), published });
   expect(app_versions(edited, app(1)).definition).toEqual(numbered(former(2, 8)));
   const changed = app_versions(edited, app(3));
-  expect(changed.definition.title).toBe(3);
-  expect(changed.running('1').title).toBe(1);
+  expect([changed.definition.title, changed.running('1').title]).toEqual([2, 1]);
 });

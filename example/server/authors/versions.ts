@@ -28,13 +28,9 @@ const LONGEST_LOGIN = YEAR_MS;
 const UNKNOWN_VERSION =
   'The server does not know this version of the app. Please close the app, and open it again later.';
 
-/** What authors edit, as it was before their edits. */
-export const edited_apps = (store: Store) => store.kept<Definition>('edited app');
-
 /**
- * The app as its author has left it, and how it was before. Whoever starts the server with a changed file
- * publishes that, as the editor does with what was edited. Where authors have published edits, it waits for the
- * editor, and comes with them: alone it may open what they have closed.
+ * The app as somebody has published it, and how it was before. Whoever starts the server with a changed file publishes
+ * that, unless authors have published what the last one didn't have: then it waits in the editor, with their edits.
  *
  * A phone goes on with the version that it has until it restarts, and the server's share of its workflows has
  * to be of the same one. So the last that phones have are at hand for a while, and the others are put by. Who
@@ -89,17 +85,9 @@ export function app_versions(store: Store, given: Definition) {
     for (const tell of listeners) tell(version);
   }
 
-  /** Whether authors have published edits, which their editor puts on top of the new file. */
-  const has_edits = (published: Definition, last_file: Definition): boolean =>
-    edited_apps(store).get('live')?._id === file._id && !is_same(published, last_file);
-
-  /**
-   * Tells whether the file is another than at the last start, or than the editor knows: a server that ends right after
-   * its start leaves the rest to the next one.
-   */
+  /** Tells whether the file is another than at the last start, and published. */
   function start(): boolean {
     const before = last_file.get('app');
-    const is_changed = !!before && !is_same(before, file);
     if (before) {
       // Phones that were built with it may name it at any time, and links its pages.
       if (!find(change_of(before))) put_by.add(before);
@@ -107,12 +95,12 @@ export function app_versions(store: Store, given: Definition) {
     }
     last_file.put('app', file);
     const last = versions.at(-1)?.definition;
-    if (!last || !before || (is_changed && !has_edits(last, before))) publish(file);
+    const waits = last && before && last._id === file._id && !is_same(last, before);
+    if (!last || (!waits && !is_same(last, file))) publish(file);
     // New texts and fonts reach phones with a new version alone.
     else if (change_of(numbered(last)) !== change_of(last)) publish(last);
     else forget_old();
-    const edited = edited_apps(store).get('test');
-    return is_changed || (!!edited && !is_same(edited, file));
+    return !!before && !is_same(before, file) && is_same(newest().definition, file);
   }
   const has_new_file = store.together(start);
 
@@ -201,9 +189,15 @@ function old_versions(store: Store) {
 export const with_page = (id: string, ...apps: Definition[]): Definition | undefined =>
   apps.findLast(({ pages }) => records_in(pages).some(([, page]) => page.id === id));
 
-/** Whatever number each has. */
+/** What editors leave of a definition: no index, and no empty table of plugins. */
+const made_by_hand = ({ _index: _, plugins = {}, ...rest }: Definition): Definition => ({
+  ...unnumbered(rest),
+  plugins,
+});
+
+/** Whatever number and index each has. */
 export const is_same = (one: Definition, other: Definition): boolean =>
-  isDeepStrictEqual(unnumbered(one), unnumbered(other));
+  isDeepStrictEqual(made_by_hand(one), made_by_hand(other));
 
 /** As phones name it. */
 export const change_of = ({ last_change = 'no_last_change' }: Definition): string =>

@@ -12,9 +12,9 @@ import { app_versions } from './versions.ts';
 
 /*
  * An owner changes his app in its file, or gets a newer runtime; its authors change it in the editor, and phones
- * sleep through versions. Whatever is sold has to cost what the phone has shown, no edit is lost, and what was
- * published in the editor holds at every moment, also when the server is killed right after its start. GAMES=2000
- * plays more games, SEED=17 a single one.
+ * sleep through versions. Whatever is sold has to cost what the phone has shown, no edit is lost, and only what
+ * somebody has published is live, also when the server is killed right after its start. GAMES=2000 plays more games,
+ * SEED=17 a single one.
  */
 
 const GAMES = Number(process.env.GAMES ?? 60);
@@ -62,6 +62,8 @@ async function play(seed: number): Promise<unknown[]> {
   let edited = file;
   /** On top of which the editor has the edits. */
   let edited_file: Shop | undefined;
+  /** What both have changed since somebody has published. */
+  let by_both: string[] = [];
   const start = () => {
     const versions = app_versions(store, shop(file));
     const own = {
@@ -79,8 +81,7 @@ async function play(seed: number): Promise<unknown[]> {
   const phones: { number: number; shown: Prices; unsent: [number: number, shown: Prices][] }[] = [];
 
   function start_with(next: Shop): void {
-    const is_edited = edited_file && !isDeepStrictEqual(live, file);
-    if (!is_edited && !isDeepStrictEqual(next, file)) live = next;
+    if (isDeepStrictEqual(live, file)) live = next;
     file = next;
     server = start();
   }
@@ -88,8 +89,9 @@ async function play(seed: number): Promise<unknown[]> {
     server.own.is_opening = false;
     await server.editor.ready();
     const before = edited_file ?? file;
+    const has_two = (one: keyof Shop) => ![edited[one], file[one]].includes(before[one]);
+    if (edited_file) by_both.push(...GOODS.filter(has_two));
     edited = with_edits(before, edited_file ? edited : file, file);
-    if (!isDeepStrictEqual(live, file)) live = with_edits(before, live, file);
     edited_file = file;
   }
   const place = (one: string) => ['settings', 'client_safe', one];
@@ -115,10 +117,12 @@ async function play(seed: number): Promise<unknown[]> {
     () => edit((one) => file[one]),
     async () => {
       await open_editor();
-      const changed = GOODS.filter((one) => edited[one] !== live[one]);
-      const edits = changed.map((one) => ({ path: place(one), data: edited[one] }));
-      if (edits.length) server.editor.change('live', edits);
+      if (isDeepStrictEqual(edited, live)) return;
+      const path = ['settings'];
+      const data = value_at(server.editor.version('test').stored, path);
+      server.editor.change('live', [{ path, data }]);
       live = edited;
+      by_both = [];
     },
     // Somebody installs the app as it was built with the file.
     () => void phones.push({ number: number_of(shop(file)), shown: file, unsent: [] }),
@@ -165,6 +169,10 @@ async function play(seed: number): Promise<unknown[]> {
     );
     if (dice.happens(0.7)) continue;
     await open_editor();
+    const told = await server.editor.unpublished();
+    const disputed = GOODS.filter((one) => by_both.includes(one) && edited[one] !== file[one]);
+    const expected = { any: !isDeepStrictEqual(edited, live), disputed };
+    note_if(!isDeepStrictEqual(told, expected), 'the start says', told, 'not', expected);
     for (const name of ['test', 'live'] as const) {
       const { stored, last_change } = server.editor.version(name);
       const expected = name === 'test' ? edited : live;
