@@ -51,20 +51,21 @@ console.log(`
   Its author changes it at ${web_address(server.url, 'editor')}/page?id=${_id}&tab=Design#${server.author()}
 `);
 
-if (server.has_new_file) console.log('  The changed file is published.\n');
-await server.unpublished().then(
-  ({ any, disputed }) => {
-    if (!any) return;
-    console.log('  The editor has what is not published yet: look at it there, and publish it.');
-    if (disputed.length) {
-      console.log(
-        `  Of these it has what authors made, not what the file says: ${disputed.join(', ')}`,
-      );
-    }
-    console.log();
-  },
-  (error) => console.log(`  The editor fails: ${error}\n`),
+const of_file = {
+  published: 'The changed file is published.',
+  waiting: "The changed file is not published: authors have published what it doesn't have.",
+};
+const of_editor = await server.unpublished().then(
+  ({ any, disputed }) => [
+    any && 'The editor has what is not published yet: look at it there, and publish it.',
+    disputed.length &&
+      `Authors have changed these, too. Their edits hold until you change them in the editor: ${disputed.join(', ')}`,
+  ],
+  (error) => [`The editor fails: ${error}`],
 );
+for (const news of [server.changed_file && of_file[server.changed_file], ...of_editor]) {
+  if (news) console.log(`  ${news}\n`);
+}
 
 if (ADDRESS && !ADDRESS_HEADER) {
   console.log(`  Behind a proxy all clients have one address: whoever guesses passwords keeps everybody out.

@@ -8,6 +8,7 @@ import { HOUR_MS } from '../../src/constants/time.ts';
 import type { Definition } from '../app/ship.ts';
 import { answer } from './answer.ts';
 import type { EditorVersions } from './authors/editor_versions.ts';
+import type { Versions } from './authors/versions.ts';
 import { certificate } from './certificate.ts';
 import type { Store } from './data/store.ts';
 import { type Incoming, path_of, read_request } from './incoming.ts';
@@ -36,8 +37,8 @@ export interface RunningServer {
   session(user_id: string): string;
   /** The `Cookie` header with which the requests of the app's author come, who may edit it. */
   author(): string;
-  /** It was started with another file of the app than the last time, and has published that. */
-  has_new_file: boolean;
+  /** What has become of the app's file, if it is another than at the last start. */
+  changed_file: Versions['changed_file'];
   unpublished: EditorVersions['unpublished'];
   /** What the app has written, the oldest first. Nobody sends them. */
   mails: Mail[];
@@ -169,7 +170,7 @@ async function serve_at(
     write: world.store.write,
     session: world.session,
     author: world.author,
-    has_new_file: world.versions.has_new_file,
+    changed_file: world.versions.changed_file,
     unpublished: world.unpublished,
     upload_token: world.upload_token,
     serve(definition) {

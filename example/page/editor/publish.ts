@@ -10,9 +10,11 @@ import { MakeKey, WaitFor } from '@/u/shared/async/k_async';
 import { TIMEOUT } from './add.ts';
 import { VERSION } from './host.ts';
 
+/** Those that authors have installed. The server adds what a changed file has: it is published also without an edit. */
+const PLUGINS = shrink('plugins');
 const PARTS = [
   ...['pages', 'mobile_views', 'element_definitions', 'global_elements', 'styles', 'api'],
-  ...['user_types', 'option_sets', 'settings', 'plugins'],
+  ...['user_types', 'option_sets', 'settings', PLUGINS],
 ].map((part): string => shrink(part));
 
 const load = (version: string, part: string) =>
@@ -48,22 +50,22 @@ const save = (part: string, data: AuthorValue, last_known: number) =>
 
 const all_is_saved = () => new Promise<void>((resolve) => WaitFor(unsaved_writes, resolve));
 
-/** The parts of a version that are others in the second one. */
-async function changed_in(version: string, other: string) {
+/** The parts of a version that are others in the second one, and one that is given all the same. */
+async function changed_in(version: string, other: string, always?: string) {
   await all_is_saved();
   // In this order: what a colleague publishes meanwhile is in ours, too, or is newer than `last_known`.
   const theirs = await load_all(other);
   const ours = await load_all(version);
   const changed = PARTS.flatMap((part, at): [part: string, data: AuthorValue][] => {
     const data = ours.parts[at];
-    return is_equal(data, theirs.parts[at]) ? [] : [[part, data]];
+    return part !== always && is_equal(data, theirs.parts[at]) ? [] : [[part, data]];
   });
   return { changed, last_known: theirs.last_change };
 }
 
 /** Gives phones and pages the app as it is edited: all of it at once, so that none gets a half. */
 export async function publish(): Promise<void> {
-  const { changed, last_known } = await changed_in(VERSION, 'live');
+  const { changed, last_known } = await changed_in(VERSION, 'live', PLUGINS);
   const together = MakeKey(null, 'publishing');
   transaction_list.add_key(together);
   const saves = changed.map(([part, data]) => save(part, data, last_known));

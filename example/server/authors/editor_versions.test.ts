@@ -167,7 +167,7 @@ test('as soon as the file has all that was edited, and that is published, a star
   const taken_over = await start(store, 'Store');
   expect(await taken_over.edited.unpublished()).toEqual({ any: false, disputed: [] });
   const { served, read } = await start(store, 'Market');
-  expect([served.has_new_file, read('test', 'settings', 'motto')]).toEqual([true, 'Market']);
+  expect([served.changed_file, read('test', 'settings', 'motto')]).toEqual(['published', 'Market']);
   expect(served.definition).toMatchObject({ settings: { motto: 'Market' } });
 });
 
@@ -299,6 +299,22 @@ test('a file that waits comes with all edits on top, and the numbers of edits go
   expect(back.read('test', 'settings')).toEqual({ ...with_edits, colour: 'red' });
   expect(back.edited.version('test').last_change).toBeGreaterThan(5);
   expect(back.edited.version('live').last_change).toBeGreaterThan(3);
+});
+
+test('with what waits somebody publishes the plugins that a changed file has', async () => {
+  const store = open_store();
+  const { edited } = await start(store, 'Shop');
+  for (const name of ['test', 'live'] as const) {
+    edited.change(name, [{ path: ['settings', 'motto'], data: 'Store' }]);
+  }
+  const plugins = { clock: { human: 'Clock' } };
+  const served = app_versions(store, { ...shop('Shop'), plugins });
+  const waiting = editor_versions(store, served);
+  expect(await waiting.unpublished()).toEqual({ any: true, disputed: [] });
+  expect(served.definition.plugins).toBeUndefined();
+  waiting.change('live', [{ path: ['plugins'], data: null }]);
+  expect(served.definition).toMatchObject({ plugins, settings: { motto: 'Store' } });
+  expect(await waiting.unpublished()).toEqual({ any: false, disputed: [] });
 });
 
 test('large pages come one by one, but not the thousands of words of an index', () => {

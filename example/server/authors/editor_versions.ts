@@ -236,8 +236,10 @@ export function editor_versions(store: Store, served: Versions) {
         }
         keep_names(name, edited);
         if (name !== 'live') return;
+        const { _id, plugins } = served.file;
+        sources.put(name, { ...(sources.get(name) as Definition), plugins });
         served.publish(definition_of(name));
-        disputes.drop(served.file._id);
+        disputes.drop(_id);
         know(served.definition);
       });
       const places = edits.map(({ path }) => path);

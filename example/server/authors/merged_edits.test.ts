@@ -123,7 +123,7 @@ test.each<[string, edited: string[], now: string[], made: string[]]>([
   ['adds one before it', ['a!', 'b'], ['c', 'a', 'b'], ['c', 'a!', 'b']],
   ['adds one that has its number', ['a', 'b', 'mine'], ['a', 'b', 'c'], ['a', 'b', 'mine', 'c']],
   ['gives its number to another', ['a', 'b', 'mine'], ['c', 'a', 'b'], ['c', 'a', 'b', 'mine']],
-  ['has taken it over', ['a', 'b', 'mine'], ['c', 'a', 'b', 'mine'], ['c', 'a', 'b', 'mine']],
+  ['has taken it over', ['a', 'mine', 'b'], ['c', 'a', 'mine', 'b'], ['c', 'a', 'mine', 'b']],
   ['removes one before it', ['a', 'b!'], ['b'], ['b!']],
   ['removes it', ['a!', 'b'], ['b'], ['b']],
   ['has another in its place', ['a!', 'b'], ['c', 'b'], ['c', 'b']],

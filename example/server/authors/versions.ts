@@ -85,8 +85,8 @@ export function app_versions(store: Store, given: Definition) {
     for (const tell of listeners) tell(version);
   }
 
-  /** Tells whether the file is another than at the last start, and published. */
-  function start(): boolean {
+  /** Tells what becomes of the file, if it is another than at the last start. */
+  function start(): 'published' | 'waiting' | undefined {
     const before = last_file.get('app');
     if (before) {
       // Phones that were built with it may name it at any time, and links its pages.
@@ -100,9 +100,10 @@ export function app_versions(store: Store, given: Definition) {
     // New texts and fonts reach phones with a new version alone.
     else if (change_of(numbered(last)) !== change_of(last)) publish(last);
     else forget_old();
-    return !!before && !is_same(before, file) && is_same(newest().definition, file);
+    if (!before || is_same(before, file)) return undefined;
+    return is_same(newest().definition, file) ? 'published' : 'waiting';
   }
-  const has_new_file = store.together(start);
+  const changed_file = store.together(start);
 
   return {
     newest,
@@ -118,7 +119,7 @@ export function app_versions(store: Store, given: Definition) {
     get file(): Definition {
       return file;
     },
-    has_new_file,
+    changed_file,
     /** Goes on with another file, until the next start. */
     take_file(changed: Definition): void {
       file = changed;
