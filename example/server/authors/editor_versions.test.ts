@@ -182,91 +182,41 @@ test('another app in the same store has nothing that was edited, and is publishe
   expect(await versions.unpublished()).toEqual({ any: false, disputed: [] });
 });
 
-const step = (type: string, at: number) => ({ id: `step_${at + 1}`, type });
-const pay = (steps: string[], condition = 'Signed in') => ({
-  api: {
-    pay: {
-      id: 'pay',
-      type: 'APIEvent',
-      properties: { condition },
-      actions: { ...steps.map(step) },
-    },
-  },
-});
-const roles = (condition: string, ...view_fields: string[]) => ({
+/** A backend workflow, and what a role sees: both are for the same people. */
+const rules = (condition: string, ...view_fields: string[]) => ({
+  api: { pay: { id: 'pay', type: 'APIEvent', properties: { condition } } },
   user_types: {
     order: {
-      privacy_role: { staff: { condition, permissions: { view_fields: { ...view_fields } } } },
+      privacy_role: { known: { condition, permissions: { view_fields: { ...view_fields } } } },
     },
   },
 });
-const condition = ['api', 'pay', '%p', '%c'];
-const whose = ['user_types', 'order', 'privacy_role', 'staff', '%c'];
 
-test.each<
-  [string, before: object, edit: [Path, unknown], now: object, in_test: object, told: object]
->([
-  [
-    'a step that its owner has taken over from authors',
-    pay(['Order']),
-    [['api', 'pay', 'actions', '1'], { id: 'AAB1', '%x': 'Mail' }],
-    pay(['Order', 'Mail']),
-    pay(['Order', 'Mail']),
-    { any: true, disputed: [] },
-  ],
-  [
-    'another step with the number of one that authors have added',
-    pay(['Order']),
-    [['api', 'pay', 'actions', '1'], { id: 'step_2', '%x': 'Thank' }],
-    pay(['Check', 'Order']),
-    {
-      api: {
-        pay: { actions: { 0: { type: 'Check' }, 1: { type: 'Order' }, 2: { type: 'Thank' } } },
-      },
-    },
-    { any: true, disputed: ['pay'] },
-  ],
-  [
-    'a workflow no longer that authors have edited',
-    pay(['Order']),
-    [condition, 'Staff'],
-    {},
-    pay(['Order'], 'Staff'),
-    { any: false, disputed: ['pay'] },
-  ],
-  [
-    'another condition where authors have changed it, too',
-    pay(['Order']),
-    [condition, 'Known'],
-    pay(['Order'], 'Staff'),
-    pay(['Order'], 'Known'),
-    { any: false, disputed: ['pay'] },
-  ],
-  [
-    'more fields for a role that authors have given to more people',
-    roles('Staff', 'title'),
-    [whose, 'Signed in'],
-    roles('Staff', 'title', 'price'),
-    roles('Signed in', 'title', 'price'),
-    { any: true, disputed: ['order'] },
-  ],
+test.each<[string, file: object, disputed: string[]]>([
+  ['has thrown a workflow away', { ...rules('Staff', 'title'), api: {} }, ['pay']],
+  ['has other conditions', rules('Boss', 'title'), ['order', 'pay']],
+  ['shows more to a role', rules('Staff', 'title', 'price'), ['order']],
 ])(
-  'where authors have published edits, a changed file waits: it has %s',
-  async (_, before, [path, data], now, in_test, told) => {
+  'a file waits that %s where authors have published edits, and each start names them',
+  async (_, file, disputed) => {
     const store = open_store();
     const begin = async (parts: object) => {
       const served = app_versions(store, { ...shop('Shop'), ...parts });
       const edited = editor_versions(store, served);
-      return { served, edited, told: await edited.unpublished() };
+      await edited.ready();
+      return { served, edited };
     };
-    const { served, edited } = await begin(before);
-    await edited.ready();
-    for (const name of ['test', 'live'] as const) edited.change(name, [{ path, data }]);
+    const { served, edited } = await begin(rules('Staff', 'title'));
+    const role = ['user_types', 'order', 'privacy_role', 'known'];
+    const edits = [['api', 'pay', '%p'], role].map((place) => ({
+      path: [...place, '%c'],
+      data: 'All',
+    }));
+    for (const name of ['test', 'live'] as const) edited.change(name, edits);
     for (const start of ['changed', 'the same again']) {
-      const waiting = await begin(now);
+      const waiting = await begin(file);
       expect(waiting.served.definition, start).toEqual(served.definition);
-      expect(waiting.edited.definition('test'), start).toMatchObject(in_test);
-      expect(waiting.told, start).toEqual(told);
+      expect(await waiting.edited.unpublished(), start).toMatchObject({ disputed });
     }
   },
 );

@@ -238,7 +238,8 @@ export function editor_versions(store: Store, served: Versions) {
         if (name !== 'live') return;
         const { _id, plugins } = served.file;
         sources.put(name, { ...(sources.get(name) as Definition), plugins });
-        served.publish(definition_of(name));
+        const published = definition_of(name);
+        if (!is_same(published, served.definition)) served.publish(published);
         disputes.drop(_id);
         know(served.definition);
       });

@@ -16,10 +16,8 @@ type Ids = Map<string, string>;
  */
 export function steps_with_edits(before: Stored, edited: Stored, now: Stored): Stored {
   const [old, present] = [by_id(before), by_id(now)];
-  const mine = with_ids(
-    edited,
-    ids_among(old, by_id(edited), (id, other) => id === other),
-  );
+  const own_ids = ids_among(old, by_id(edited), (id, other) => id === other);
+  const mine = with_ids(edited, own_ids);
   // What authors have added is in the file only if that has taken it over.
   const ids = ids_among(present, new Map([...by_id(mine), ...old]), (id) => old.has(id));
   const [known, own] = [before, mine].map((steps) => by_id(with_ids(steps, ids))) as [Steps, Steps];
@@ -54,14 +52,16 @@ function ids_among(
     }
   };
   const without_id = (step: Stored, id: string) => with_ids(step, new Map([...ids, [id, '']]));
-  find((id, other) =>
+  const does_same = (id: string, other: string) =>
     isDeepStrictEqual(
       without_id(steps.get(id), id),
       with_ids(others.get(other), new Map([[other, '']])),
-    ),
-  );
+    );
   const type_of = (step: Stored) => value_at(step, ['%x']);
+  find(does_same);
   find((id, other) => may_be(id, other) && type_of(steps.get(id)) === type_of(others.get(other)));
+  // Some name those that are known only now.
+  find(does_same);
   for (const id of steps.keys()) {
     let own = id;
     while (others.has(own) || (own !== id && steps.has(own))) own += '_before';
