@@ -59,7 +59,7 @@ const of_editor = await server.unpublished().then(
   ({ any, disputed }) => [
     any && 'The editor has what is not published yet: look at it there, and publish it.',
     disputed.length &&
-      `Authors have changed these, too. Their edits hold until you change them in the editor: ${disputed.join(', ')}`,
+      `What both the file and authors have changed is as the authors have it, until you change it in the editor: ${disputed.join(', ')}`,
   ],
   (error) => [`The editor fails: ${error}`],
 );

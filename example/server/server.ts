@@ -39,6 +39,7 @@ export interface RunningServer {
   author(): string;
   /** What has become of the app's file, if it is another than at the last start. */
   changed_file: Versions['changed_file'];
+  /** What authors have in their editor beyond that. */
   unpublished: EditorVersions['unpublished'];
   /** What the app has written, the oldest first. Nobody sends them. */
   mails: Mail[];

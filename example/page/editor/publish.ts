@@ -10,7 +10,7 @@ import { MakeKey, WaitFor } from '@/u/shared/async/k_async';
 import { TIMEOUT } from './add.ts';
 import { VERSION } from './host.ts';
 
-/** Those that authors have installed. The server adds what a changed file has: it is published also without an edit. */
+/** Those that authors have installed. With them the server publishes those of a changed file, so they always go. */
 const PLUGINS = shrink('plugins');
 const PARTS = [
   ...['pages', 'mobile_views', 'element_definitions', 'global_elements', 'styles', 'api'],
@@ -50,7 +50,7 @@ const save = (part: string, data: AuthorValue, last_known: number) =>
 
 const all_is_saved = () => new Promise<void>((resolve) => WaitFor(unsaved_writes, resolve));
 
-/** The parts of a version that are others in the second one, and one that is given all the same. */
+/** The parts of a version that are others in the second one, and one that always goes. */
 async function changed_in(version: string, other: string, always?: string) {
   await all_is_saved();
   // In this order: what a colleague publishes meanwhile is in ours, too, or is newer than `last_known`.

@@ -208,20 +208,19 @@ export function editor_versions(store: Store, served: Versions) {
     version,
     definition: definition_of,
     newest: (name: VersionName): Numbered | undefined => numbers.get(name),
-    /** Whether the editor has what nobody has published, and what of it the file has in another way since. */
+    /** Whether "test" has what nobody has published, and what both have changed and it has as the authors do. */
     async unpublished(): Promise<{ any: boolean; disputed: string[] }> {
+      const { file, definition } = served;
       // Until somebody edits the app there is but one.
-      const is_one = !numbers.get('test') && is_same(served.file, served.definition);
-      if (is_one) return { any: false, disputed: [] };
+      if (!numbers.get('test') && is_same(file, definition)) return { any: false, disputed: [] };
       await ready();
-      const by_both = disputes.get(served.file._id) ?? [];
-      const edited = changed_places(forms.stored(served.file), version('test').stored);
-      const disputed = edited.filter((name) => by_both.includes(name));
+      const by_both = disputes.get(file._id) ?? [];
+      const edited = changed_places(forms.stored(file), version('test').stored);
+      const disputed = edited.filter((name) => by_both.includes(name)).map((name) => [name, name]);
       return {
-        any: !is_same(definition_of('test'), served.definition),
-        disputed: Object.keys(
-          forms.readable(Object.fromEntries(disputed.map((name) => [name, 1]))),
-        ),
+        any: !is_same(definition_of('test'), definition),
+        // The names of settings and data types may be short ones.
+        disputed: Object.keys(forms.readable(Object.fromEntries(disputed))),
       };
     },
     on_change: (listener: Listener) => void listeners.push(listener),
@@ -236,6 +235,7 @@ export function editor_versions(store: Store, served: Versions) {
         }
         keep_names(name, edited);
         if (name !== 'live') return;
+        // Those of a file that waits stand beside what editors publish.
         const { _id, plugins } = served.file;
         sources.put(name, { ...(sources.get(name) as Definition), plugins });
         const published = definition_of(name);

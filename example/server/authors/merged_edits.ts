@@ -21,7 +21,7 @@ type Three = [known: Parts, own: Parts, present: Parts];
 
 /**
  * What authors have made of a definition, made of the one that takes its place. Where both have changed the same,
- * the authors' edit stays.
+ * the authors' edit stays: somebody looks at it before it is live.
  */
 export function with_edits(before: Stored, edited: Stored, now: Stored): Stored {
   const three = taken_apart(before, edited, now) as Three;
