@@ -37,7 +37,6 @@ const look = element_look(
 export const ShortListElement: NativeComponent = ({ instance }) => {
   initialize(instance);
   const items = useItems(instance);
-  const length = items?.length ?? 0;
   const [width, measure] = useState(0);
   const grid = useLook(instance, get_grid);
   useEffect(() => instance.mark_children_drawn(), [instance]);
@@ -45,9 +44,9 @@ export const ShortListElement: NativeComponent = ({ instance }) => {
   const columns = grid ? count_columns(grid, width) : 1;
   const { drawn, to_come } = useRows(
     instance.state('repeating_instance'),
-    Math.ceil(length / columns),
+    Math.ceil(items.length / columns),
   );
-  const cells = useCells(instance, items, Math.min(drawn * columns, length));
+  const cells = useCells(instance, items, Math.min(drawn * columns, items.length));
   const rest = (columns - (cells.length % columns)) % columns;
   const slots = [...cells, ...Array.from({ length: rest }, () => undefined)];
   return (
@@ -94,8 +93,7 @@ ShortListElement.looks = [look, get_grid];
 const in_short_list = { hasShortListParent: true };
 const no_items: AuthorValue[] = [];
 
-/** Nothing while they load. */
-function useItems(list: ElementInstance): AuthorValue[] | undefined {
+function useItems(list: ElementInstance): AuthorValue[] {
   const items = useWatcher(() => {
     const data: ListWrapper | null = list.state('list_data');
     return data ? data.all() : no_items;
@@ -103,16 +101,15 @@ function useItems(list: ElementInstance): AuthorValue[] | undefined {
   useEffect(() => {
     if (items) list.state('loading', false);
   }, [list, items]);
-  return items;
+  return items ?? no_items;
 }
 
 /** Of the first `count` items. */
-function useCells(
-  list: ElementInstance,
-  items: AuthorValue[] | undefined,
-  count: number,
-): ElementInstance[] {
-  const { cells, settle } = useMemo(() => arrange_items(list, items, count), [list, items, count]);
+function useCells(list: ElementInstance, items: AuthorValue[], count: number): ElementInstance[] {
+  const { cells, settle } = useMemo(
+    () => arrange_items(list, items.slice(0, count)),
+    [list, items, count],
+  );
   useSettled(settle);
   return cells;
 }

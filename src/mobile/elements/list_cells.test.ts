@@ -15,7 +15,7 @@ import { arrange, initialize } from './list_cells';
 const db = {} as DB;
 
 /** A list whose items hold these elements. */
-function open(elements: StoredElements = {}, item = {}, others: StoredElements = {}, atEnd = true) {
+function open(elements: StoredElements = {}, item = {}, others: StoredElements = {}) {
   const types = [
     'VerticalList',
     'VerticalListItem',
@@ -47,7 +47,7 @@ function open(elements: StoredElements = {}, item = {}, others: StoredElements =
         listWrapper: undefined,
         is_always_shown: false,
       }));
-      const loaded = sections.map((children) => children && { children, atEnd });
+      const loaded = sections.map((children) => children && { children, atEnd: true });
       return arrange(list, groupings, loaded);
     },
   };
@@ -137,7 +137,7 @@ test('a page touches only the cells whose things are new', () => {
   ]).toEqual([['emma', 'ida'], ['walden'], ['jane'], ['jane', 'emma']]);
 });
 
-test('a cell that gets another thing comes clean, one that moves stays as it is', () => {
+test('a cell that gets another thing comes clean, one that moves or comes back is as it was left', () => {
   const custom_states = { open: { id: 'open', display: 'open', value: 'boolean' } };
   const { draw } = open(
     {
@@ -176,24 +176,11 @@ test('a cell that gets another thing comes clean, one that moves stays as it is'
   const moved = draw([jane, emma]);
   moved.settle();
   expect([moved.cells[1] === cell, look(cell)]).toEqual([true, touched]);
+  draw([jane]).settle();
+  const back = draw([jane, emma]);
+  back.settle();
+  expect([back.cells[1] === cell, look(cell)]).toEqual([true, touched]);
   const gone = draw([jane, thing('ida')]);
   gone.settle();
   expect([gone.cells[1] === cell, look(cell)]).toEqual([true, at_first]);
-});
-
-test.each<[string, StoredElements, at_end: boolean, note: string | null]>([
-  ['the whole list was there without it', {}, true, null],
-  ['it may have been further on', {}, false, 'Her best'],
-  ['its new section was on its way', { head: { type: 'SectionHeader' } }, true, 'Her best'],
-])('a row comes back, and %s', (_, others, at_end, note) => {
-  const list = open({ note: { type: 'Input' } }, {}, others, at_end);
-  const [emma, jane] = [thing('emma'), thing('jane')];
-  const draw = (...items: AuthorValue[]) => {
-    const { cells, settle } = list.draw(items);
-    settle();
-    return cells.find((cell) => cell.state('group_data') === emma)?.children[0];
-  };
-  draw(jane, emma)?.message('user_change', 'Her best');
-  draw(jane);
-  expect(draw(jane, emma)?.state('value')).toBe(note);
 });

@@ -94,19 +94,13 @@ export function useSettled(settle: Arranged['settle'], measure?: () => void): vo
   }, [settle]);
 }
 
-/** The cells for the first `count` items of a list without sections; none while they load. */
-export function arrange_items(
-  list: ElementInstance,
-  items: readonly AuthorValue[] | undefined,
-  count: number,
-): Arranged {
+/** The cells for the items of a list without sections. */
+export function arrange_items(list: ElementInstance, items: readonly AuthorValue[]): Arranged {
   const template: ElementInstance | null = list.state('repeating_instance');
-  if (!template || !items) return no_cells;
-  const entries = items.slice(0, count).map((item, index) => ({ item, key: key_of(item), index }));
-  return pools_of(list).items.arrange(
-    entries,
-    ({ index }) => addChild(list, index, undefined, template),
-    count === items.length,
+  if (!template) return no_cells;
+  const entries = items.map((item, index) => ({ item, key: key_of(item), index }));
+  return pools_of(list).items.arrange(entries, ({ index }) =>
+    addChild(list, index, undefined, template),
   );
 }
 
@@ -140,11 +134,9 @@ export function arrange(
     (from: ElementInstance | null) =>
     ({ index, section }: Entry) =>
       addChild(list, index, section, from as ElementInstance);
-  // A row that others move into a new section is gone before its list knows of that section.
-  const is_whole = !header_template && !!loaded[0]?.atEnd;
-  const rows = items.arrange(of_items, make(template), is_whole);
+  const rows = items.arrange(of_items, make(template));
   if (!header_template) return rows;
-  const heads = headers.arrange(of_headers, make(header_template), false);
+  const heads = headers.arrange(of_headers, make(header_template));
   const sections = [...of_headers, ...of_items].map(({ section }) => section as number);
   return {
     cells: [...heads.cells, ...rows.cells]

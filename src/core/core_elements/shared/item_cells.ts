@@ -45,15 +45,8 @@ export class ItemCells<Cell extends ElementInstance = ElementInstance> {
     return this.all.some((cell) => key_in(cell) === key);
   }
 
-  /**
-   * Missing cells are made, and have their item from the start: they are drawn but once. What was done
-   * in a row goes when the whole list is here without it: else the row may be on its way to another place.
-   */
-  arrange(
-    entries: readonly Entry[],
-    make: (entry: Entry) => Cell,
-    is_whole: boolean,
-  ): Arranged<Cell> {
+  /** Missing cells are made, and have their item from the start: they are drawn but once. */
+  arrange(entries: readonly Entry[], make: (entry: Entry) => Cell): Arranged<Cell> {
     const found = this.find(entries);
     const known = new Set(found);
     const gone = this.all.filter((cell) => !known.has(cell)).values();
@@ -66,10 +59,10 @@ export class ItemCells<Cell extends ElementInstance = ElementInstance> {
     };
     const cells = entries.map((entry, at) => found[at] ?? gone.next().value ?? add(entry));
     if (made.length) this.all = [...this.all, ...made];
-    return { cells, settle: () => this.settle(cells, entries, is_whole) };
+    return { cells, settle: () => this.settle(cells, entries) };
   }
 
-  private settle(cells: Cell[], entries: readonly Entry[], is_whole: boolean): boolean {
+  private settle(cells: Cell[], entries: readonly Entry[]): boolean {
     const on_screen = new Set(cells);
     this.all = [...cells, ...this.all.filter((cell) => !on_screen.has(cell))];
     const changed = entries.flatMap((entry, at) => {
@@ -77,7 +70,6 @@ export class ItemCells<Cell extends ElementInstance = ElementInstance> {
       return is_same(shown.get(cell), entry) ? [] : { cell, entry };
     });
     for (const { cell, entry } of changed) give(cell, entry);
-    if (is_whole) for (const cell of this.all.slice(cells.length)) empty(cell);
     return changed.length > 0;
   }
 
@@ -121,7 +113,7 @@ function give(cell: ElementInstance, entry: Entry): void {
 }
 
 /** What users did in the cell goes with its item. */
-function empty(cell: ElementInstance): void {
+export function empty(cell: ElementInstance): void {
   const last = shown.get(cell);
   if (!last || last === nothing) return;
   shown.set(cell, nothing);

@@ -8,7 +8,7 @@ import { note_arrival } from '@/web/clicks';
 import { look_for_pointer } from '@/web/instance/pointer';
 import type { WebElementInstance } from '@/web/instance/WebElementInstance';
 import { make_cell } from '../../shared/cells';
-import { ItemCells, key_in } from '../../shared/item_cells';
+import { empty, ItemCells, key_in } from '../../shared/item_cells';
 import { key_of } from '../../shared/lists';
 import { press_by_keys } from '../event_handlers';
 
@@ -83,7 +83,8 @@ export class Cells {
     const entries = items.map((one, index) => ({ item: one, key: key_of(one), index }));
     const { shown } = this;
     this.shown = entries.map(({ key }) => key);
-    cells.arrange(entries, ({ index }) => this.make(index), true).settle();
+    cells.arrange(entries, ({ index }) => this.make(index)).settle();
+    for (const cell of this.all.slice(items.length)) empty(cell);
     this.shown.slice(0, shown.length).forEach((key, at) => {
       if (key !== shown[at]) note_arrival(this.all[at] as WebElementInstance);
     });
