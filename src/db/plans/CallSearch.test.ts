@@ -195,6 +195,16 @@ test('a thing between two ranges appears when they meet', () => {
   expect(db.execute_get_children(plan, 13, 4)).toEqual([13, 14, 25, 15].map(id));
 });
 
+test('what others have made is in all lists, also where one of them brings it before the news do', () => {
+  fill(2);
+  const [all, by_title] = [search(), search(by('title'))];
+  const read = (plan: QueryNode) => db.execute_get_children(plan, 0, 10);
+  read(all);
+  db.add(BOOK, { b009: { pages: 5 } });
+  expect(read(by_title)).toContain(id(9));
+  expect(read(all)).toEqual([0, 9, 1].map(id));
+});
+
 test('a list that loses things asks for more than it shows', () => {
   fill(30);
   const plan = search(by('pages'), [{ key: 'pages', constraint_type: 'gte', value: 20 }]);

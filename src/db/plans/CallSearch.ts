@@ -148,10 +148,10 @@ function keep_things(
   { columns, type }: QueryNode,
   { hits: { hits }, extras }: SearchReply,
 ): void {
-  const oldest = columns ? 0 : oldest_summary(db, type);
+  const oldest = columns ? 0 : oldest_results(db, type);
   for (const { _id, _source, _type, _version } of hits) {
     if (!columns) {
-      // Numbers from before it have to count it: news of what is held here don't reach them.
+      // Results from before it have to take it up: news of what is held here don't reach them.
       if (_version > oldest) db._local(_id).latest_version_source = LatestVersionSource.EXTERNAL;
       db._set_data(_id, _source, _type, _version);
     } else {
@@ -166,11 +166,11 @@ function keep_things(
   }
 }
 
-/** The version of the oldest numbers and groups of the type. */
-function oldest_summary(db: DB, type: string): number {
+/** The version of the oldest lists, numbers and groups of the type. */
+function oldest_results(db: DB, type: string): number {
   let oldest = Number.POSITIVE_INFINITY;
   for (const { plan, ranges, from_storage } of db.result_cache.values()) {
-    if (from_storage || plan.type !== type || !db.plan_kind(plan).is_summary) continue;
+    if (from_storage || plan.type !== type) continue;
     for (const { search_version = oldest } of ranges) oldest = Math.min(oldest, search_version);
   }
   return oldest;
