@@ -38,6 +38,8 @@ setTimeout(() =>
 const ERROR_MS = 30 * SECOND_MS;
 /** So long views wait for an answer before they show what the device has kept. */
 const LATE_MS = 5 * SECOND_MS;
+/** So long everybody does, also workflows and numbers for what is only loaded anew. */
+const LOST_MS = 20 * SECOND_MS;
 
 /** The app's data on its server: asked for, watched, and kept on the device. */
 export abstract class ClientDBShared extends DB {
@@ -99,9 +101,13 @@ export abstract class ClientDBShared extends DB {
       this.is_silent = this.keeps_data();
       this.load_waits();
     }, LATE_MS);
+    const lost = setTimeout(() => {
+      if (this.keeps_data()) this.offline_cache.recall(true);
+    }, LOST_MS);
     const asked = this.user_changes;
     this.channel.request(command, data, (error, reply) => {
       clearTimeout(late);
+      clearTimeout(lost);
       this.is_silent = false;
       if (!error) this.offline_cache.remove_unowned();
       if (asked === this.user_changes) cb(error, reply);
@@ -128,7 +134,7 @@ export abstract class ClientDBShared extends DB {
   private recall_soon(): void {
     this.recalling ??= setTimeout(() => {
       this.recalling = undefined;
-      this.offline_cache.recall();
+      this.offline_cache.recall(this.is_offline);
     });
   }
   private recalling?: ReturnType<typeof setTimeout>;

@@ -1,5 +1,5 @@
 import '@/mobile/prelude';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { updateSessionUID } from '@/client/session_uid';
 import client_config from '@/client_config';
 import '@/core/core_ktypes';
@@ -9,7 +9,7 @@ import { set_global_lib } from '@/lib';
 import { register_logger } from '@/logger';
 import { clear, getAllKeys, getItem, setItem } from '@/mobile/local_storage';
 import { LocationService } from '@/mobile/services/LocationService';
-import { autorun } from '@/u/shared/async/autorun';
+import { autorun, run_once } from '@/u/shared/async/autorun';
 import { type Key, PromiseClass, WaitFor } from '@/u/shared/async/k_async';
 import { NotReadyError } from '@/u/shared/errors';
 import { database_cipher } from '../../../example/app/cipher.ts';
@@ -405,28 +405,66 @@ test('what was dropped to be loaded anew is there while nothing is answered, tho
   post.mockRestore();
 });
 
-test('what is kept is shown when an answer is late, though there is a signal', async () => {
-  const db = await start_at_home();
-  hours_pass(db, 2);
-  for (const key of db.result_cache.keys()) db.forget_plan(key);
+/** There is a signal, and nothing is answered. */
+async function hang() {
   // What is answered now would tell that the line is well.
   await expect.poll(() => location.open_requests.is_turned()).toBe(true);
   const post = lose_connection();
   const start_timer = setTimeout;
-  const when_late: Array<() => void> = [];
+  const waiting: Array<[ms: number | undefined, run: () => void]> = [];
   const timers = vi
     .spyOn(globalThis, 'setTimeout')
     .mockImplementation(((run: () => void, ms?: number) =>
-      ms === 5000 ? when_late.push(run) : start_timer(run, ms)) as typeof setTimeout);
+      ms === 5000 || ms === 20_000
+        ? waiting.push([ms, run])
+        : start_timer(run, ms)) as typeof setTimeout);
+  onTestFinished(() => {
+    timers.mockRestore();
+    post.mockRestore();
+  });
+  return {
+    asked: () => post.mock.calls.filter(([address]) => /search$|aggregate$/.test(address)).length,
+    pass: (time: number) => waiting.find(([ms]) => ms === time)?.[1](),
+  };
+}
+
+test('what is kept is shown when an answer is late, though there is a signal', async () => {
+  const db = await start_at_home();
+  hours_pass(db, 2);
+  for (const key of db.result_cache.keys()) db.forget_plan(key);
+  const line = await hang();
   const shown: string[][] = [];
   const reader = autorun(() => void shown.push(titles(db, 'home')));
   expect(shown).toEqual([]);
-  when_late[0]?.();
+  line.pass(5000);
   await expect.poll(() => shown.at(-1)).toEqual(['Emma', 'Odes']);
   reader.destroy();
-  timers.mockRestore();
-  post.mockRestore();
 });
+
+test.each<[kind: string, read: (db: ClientDB) => unknown, is_shown: boolean]>([
+  ['a list', (db) => titles(db, 'home'), true],
+  ['a number', (db) => count(db), false],
+])(
+  '%s that is only loaded anew is asked for once, and is there for workflows in the end',
+  async (_kind, read, is_shown) => {
+    const db = start();
+    const known = await ready(() => read(db));
+    await stored();
+    const line = await hang();
+    for (const key of db.result_cache.keys()) db.invalidate_plan(key);
+    const shown: unknown[] = [];
+    const acted: unknown[] = [];
+    const reader = autorun(() => void shown.push(read(db)));
+    run_once(60, () => read(db)).then((result) => void acted.push(result));
+    line.pass(5000);
+    await stored();
+    await expect.poll(() => shown).toEqual(is_shown ? [known] : []);
+    expect([acted, line.asked()]).toEqual([[], 1]);
+    line.pass(20_000);
+    await expect.poll(() => acted).toEqual([known]);
+    reader.destroy();
+  },
+);
 
 test('a view that stays open for days keeps on the device what it still reads', async () => {
   const db = await start_at_home();

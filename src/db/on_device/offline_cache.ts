@@ -7,7 +7,7 @@ import { is_other_user } from '../current_uid';
 import type { DB } from '../db';
 import type { SortScore } from '../in_memory/sorting';
 import { note_groups } from '../results/new_groups';
-import type { ResultCacheEntry, ResultRange } from '../results/result_cache';
+import { type ResultCacheEntry, type ResultRange, show_dropped } from '../results/result_cache';
 import * as prefixes from '../storage_prefixes';
 import { DelayedStore } from './delayed_store';
 
@@ -195,13 +195,21 @@ export class OfflineCache {
   remove_unowned(): void {
     for (const key of this.unowned.splice(0)) this.remove_if_unowned(key);
   }
-  /** Gives what is kept to those who wait for the server: it may have been dropped since nobody read it. */
-  recall(): void {
+  /**
+   * Gives what is kept to those who wait for the server: it may have been dropped since nobody read it.
+   * What is only loaded anew would be asked for again: its views show the old rows, all others wait.
+   */
+  recall(for_all: boolean): void {
     const { result_cache, _locals } = this.db;
-    for (const [cache_key, { ranges }] of result_cache) {
+    for (const [cache_key, { ranges, dropped }] of result_cache) {
       const awaited = ranges.flatMap(({ loading_key }) => loading_key ?? []);
       const key = this.plan_prefix + cache_key;
-      if (!awaited.length || ranges.some(is_available) || !this.store.read(key)) continue;
+      if (!awaited.length || ranges.some(is_available)) continue;
+      if (dropped && !for_all) {
+        show_dropped(this.db, cache_key);
+        continue;
+      }
+      if (!this.store.read(key)) continue;
       this.restore(key, restore_plan);
       for (const one of awaited) one.turn();
     }

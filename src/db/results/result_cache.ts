@@ -76,7 +76,7 @@ export interface ResultCacheEntry {
   invalidated: boolean;
   /** What news of others have dropped, with what is changed here since: until the first new rows are here. */
   dropped?: ResultRange[];
-  /** Something was changed here since: views show the dropped rows. */
+  /** Something was changed here since, or the new rows are late: views show the dropped ones. */
   shows_dropped?: boolean;
   /** Something has changed, and nobody here can tell what that means for the results. */
   is_doubtful?: boolean;
@@ -432,7 +432,7 @@ export function invalidate_plan(db: DB, cache_key: string): void {
   const entry = db.result_cache.get(cache_key);
   if (!entry) return;
   const there = entry.ranges.filter(({ state }) => state === AVAILABLE);
-  if (there.length && !db.plan_kind(entry.plan).is_summary) {
+  if (there.length) {
     entry.dropped = there;
     entry.shows_dropped = false;
   }
@@ -450,6 +450,14 @@ export function forget_dropped(db: DB, cache_key: string): void {
   entry.dropped = undefined;
   entry.shows_dropped = false;
   if (shows_dropped) db.invalidate_call_dependency(cache_key);
+}
+
+/** The new rows are late: whoever has opened a view meanwhile sees the old ones. */
+export function show_dropped(db: DB, cache_key: string): void {
+  const entry = db.result_cache.get(cache_key);
+  if (!entry?.dropped || entry.shows_dropped) return;
+  entry.shows_dropped = true;
+  db.invalidate_call_dependency(cache_key);
 }
 
 /** For views alone, while new rows are on their way: what somebody has done shows at once. */
