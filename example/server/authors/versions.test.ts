@@ -69,6 +69,13 @@ test('to start with a changed file is to publish it, unless somebody has publish
   expect(app_versions(store, renewed).definition).toMatchObject(renewed);
 });
 
+test('to start with the same file publishes nothing, whatever has been served since', () => {
+  const store = open_store();
+  const other = { ...app(2), _id: 'other' };
+  app_versions(store, app(1)).take_file(other);
+  expect(app_versions(store, app(1)).definition).toMatchObject(other);
+});
+
 test('a number tells nothing of what only the server has, and what somebody has typed is none', () => {
   const shop = { ...app(1), settings: { secure: { token: 'a' } } };
   const other = { last_change: 7, ...app(1), settings: { secure: { token: 'b' } } };

@@ -95,12 +95,13 @@ export function app_versions(store: Store, given: Definition) {
     }
     last_file.put('app', file);
     const last = versions.at(-1)?.definition;
+    const is_changed = !before || !is_same(before, file);
     const waits = last && before && last._id === file._id && !is_same(last, before);
-    if (!last || (!waits && !is_same(last, file))) publish(file);
+    if (!last || (is_changed && !waits)) publish(file);
     // New texts and fonts reach phones with a new version alone.
     else if (change_of(numbered(last)) !== change_of(last)) publish(last);
     else forget_old();
-    if (!before || is_same(before, file)) return undefined;
+    if (!before || !is_changed) return undefined;
     return is_same(newest().definition, file) ? 'published' : 'waiting';
   }
   const changed_file = store.together(start);
