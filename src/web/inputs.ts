@@ -101,8 +101,9 @@ export function follow_value(instance: ElementInstance, { is_kept, write }: Show
   instance.autorun(() => {
     resets.register();
     const stays = is_changed();
-    const has_typed_on = !!record.typing || !!instance.state('has_been_changed');
-    if (due === 'value' && has_typed_on) due = undefined;
+    // Once the element has been told of it, that is its value, and older than what stands in the field.
+    const is_told = !!instance.state('has_been_changed');
+    if (is_told || (due === 'value' && record.typing)) due = undefined;
     if (!due && (stays || instance.state('is_focused'))) return;
     const value = instance.state('value');
     // What is being typed was meant for the thing that has been shown until now.

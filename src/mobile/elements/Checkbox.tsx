@@ -10,6 +10,7 @@ import {
   text_shadow_style,
 } from '@/native/style_hooks';
 import { useLook } from '../hooks/look';
+import { useNewField } from '../hooks/new_field';
 import { useProperties, useWatcher } from '../hooks/watchers';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { border_style } from '../styles/borders';
@@ -54,6 +55,7 @@ export const CheckboxElement: NativeComponent = ({ instance }) => {
     'disabled',
   ]);
   const name = useWatcher(() => input_label(instance, 'label'), [instance]);
+  useNewField(instance);
   const is_checked = !!useWatcher(() => !!instance.state('value'), [instance]);
   const look = useLook(instance, label_look);
   const parsed = parse_icon(icon_text);

@@ -17,6 +17,7 @@ import {
 import { DatePicker } from '@/platform/date_picker';
 import { format_date, mk_date, to_zoned_date } from '@/u/shared/dates';
 import { handleColor } from '../handleColor';
+import { useNewField } from '../hooks/new_field';
 import { useProperties, useWatcher } from '../hooks/watchers';
 import type { NativeComponent } from '../nativeComponentRegistry';
 import { background_style } from '../styles/backgrounds';
@@ -68,6 +69,7 @@ export const DateInputElement: NativeComponent = ({ instance }) => {
     'disabled',
     'placeholder',
   ]);
+  useNewField(instance);
   const text = useWatcher(() => show_date(instance), [instance]);
   const label = useWatcher(() => input_label(instance), [instance]);
   const shows_placeholder = useCallback(() => !text, [!text]);

@@ -10,6 +10,7 @@ import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import { or_throw } from '@/lib';
 import * as k_object from '@/u/shared/k_object';
+import { useNewField } from '../hooks/new_field';
 import { useWatcher } from '../hooks/watchers';
 
 type Format = string | undefined;
@@ -38,6 +39,7 @@ export function useTextEdit(instance: ElementInstance, format: Format) {
     has_focus: false,
   }));
   const [, redraw] = useState({});
+  useNewField(instance);
 
   const timezone = useWatcher(
     () => (is_datelike_format(format) ? get_timezone(instance) : null),

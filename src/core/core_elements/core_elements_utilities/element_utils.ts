@@ -1,12 +1,12 @@
 import { STATE_NOT_READY } from '@/constants/elements';
-import { awaits_thing } from '@/core/core_elements/shared/inputs/record';
+import { types_for } from '@/core/core_elements/shared/inputs/record';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
 import { or_throw } from '@/lib';
 import { MakeKey, misses_something, throw_not_ready } from '@/u/shared/async/k_async';
 import * as k_object from '@/u/shared/k_object';
-import { read_data_source } from './sought_data';
+import { has_sought, read_data_source } from './sought_data';
 
 /** From this runtime version on, data given by a workflow lies beside the group's own. */
 const VERSION_OVERRIDES = 29;
@@ -15,19 +15,19 @@ const RESETS = ['reset_input', 'reset_group', 'clear_list'];
 
 /**
  * Only the direct children: a group among them passes it on. They are told whether the container
- * now shows another thing: what somebody types in it at this moment was meant for the last one. Where it
- * has shown none, inputs are spared in which somebody types for the thing that comes.
+ * now shows another thing: what somebody types in it at this moment was meant for the last one. Inputs are
+ * spared in which he types for the thing that comes.
  */
 export function reset_inputs_and_groups(
   instance: ElementInstance,
   is_for_another = false,
-  spares_awaiting = false,
+  coming?: AuthorValue,
 ): void {
   for (const message of RESETS) {
     for (const child of instance.current_children) {
-      if (spares_awaiting && awaits_thing(child)) continue;
+      if (coming !== undefined && types_for(child, coming)) continue;
       if (!child.get_messages().includes(message)) continue;
-      child.message(message, is_for_another, spares_awaiting);
+      child.message(message, is_for_another, coming);
     }
   }
 }
@@ -58,21 +58,17 @@ export const follows_group_data = (element: GenericElement): boolean =>
 
 export const read_group_data = (instance: ElementInstance): AuthorValue => {
   if (!instance.run_mode()) return undefined;
-  return instance.state(OVERRIDDEN)
+  return instance.state(OVERRIDDEN) && !has_sought(instance)
     ? instance.state('overridden_group_data')
     : when_ready(own_data(instance));
 };
 
 /** What all containers with group data answer to workflows. */
 export const group_data_answers = {
-  reset_group(
-    instance: ElementInstance,
-    is_for_another?: boolean,
-    spares_awaiting?: boolean,
-  ): void {
+  reset_group(instance: ElementInstance, is_for_another?: boolean, coming?: AuthorValue): void {
     if (!overrides_data()) return;
     instance.state(OVERRIDDEN, false);
-    reset_inputs_and_groups(instance, is_for_another, spares_awaiting);
+    reset_inputs_and_groups(instance, is_for_another, coming);
   },
   set_group_data(instance: ElementInstance, value: AuthorValue): void {
     if (!overrides_data()) return;
@@ -99,14 +95,15 @@ function replace_data(instance: ElementInstance): void {
   };
   instance.autorun(refresh);
   instance.autorun(reset_on_change);
-  instance.on_message('reset_group', (is_for_another, spares_awaiting) => {
+  instance.on_message('reset_group', (is_for_another, coming) => {
     instance.state(OVERRIDDEN, false);
     refresh();
-    reset_inputs_and_groups(instance, is_for_another, spares_awaiting);
+    reset_inputs_and_groups(instance, is_for_another, coming);
   });
   instance.on_message('set_group_data', (value) => {
     instance.state(OVERRIDDEN, true);
-    instance.state('group_data', value ?? null);
+    instance.state('overridden_group_data', value ?? null);
+    instance.state('group_data', read_group_data);
     if (value !== STATE_NOT_READY) reset_on_change();
   });
 }
@@ -117,10 +114,7 @@ function when_ready(value: AuthorValue): AuthorValue {
   return value;
 }
 
-/**
- * The first data reset nothing: what somebody has typed before they came was meant for them. So is what
- * he types into a bound input of an empty group that already looks for its next.
- */
+/** The first data reset nothing: what somebody has typed before they came was meant for them. */
 function reset_when_another(instance: ElementInstance): () => void {
   let last: AuthorValue;
   return () => {
@@ -129,7 +123,7 @@ function reset_when_another(instance: ElementInstance): () => void {
     const before = last;
     last = value;
     if (before === undefined || k_object.compare(value, before)) return;
-    reset_inputs_and_groups(instance, before !== null, before === null);
+    reset_inputs_and_groups(instance, before !== null, value);
   };
 }
 

@@ -34,12 +34,18 @@ function freeze_context(container: ElementInstance): EvalContext {
   return context;
 }
 
+/** What others have worked out on the way is theirs, and goes by the present. */
+const contexts_then = () =>
+  moment?.reader === ReactiveGlobalState.CurrentAutoRun ? moment?.contexts : undefined;
+
+/** Whether the container looked for data of its own then: a workflow may display others by now. */
+export const has_sought = (container: ElementInstance): boolean =>
+  !!contexts_then()?.has(container);
+
 export function read_data_source(container: ElementInstance): AuthorValue {
-  // What others have worked out on the way is theirs, and goes by the present.
-  if (!moment || moment.reader !== ReactiveGlobalState.CurrentAutoRun) {
-    return evaluate_property(container, 'data_source');
-  }
-  const context = get_or_make(moment.contexts, container, () => freeze_context(container));
+  const contexts = contexts_then();
+  if (!contexts) return evaluate_property(container, 'data_source');
+  const context = get_or_make(contexts, container, () => freeze_context(container));
   replay_random_numbers(context);
   return eval_property_with_states(container.element, 'data_source', context);
 }

@@ -20,7 +20,7 @@ import { log, owner_error } from '@/logger';
 import { run_once } from '@/u/shared/async/autorun';
 import { misses_something, PromiseClass } from '@/u/shared/async/k_async';
 import * as k_object from '@/u/shared/k_object';
-import { record_of, type Target } from './record';
+import { record_of, type Shown, type Target } from './record';
 
 /** Seconds that others wait for an edit, and that an alert may take to load. */
 const TIMEOUT = 30;
@@ -52,11 +52,15 @@ export function get_input_autobind_thing(instance: ElementInstance, type_only = 
 export function get_input_autobind_thing_field(instance: ElementInstance): AuthorValue {
   // What a view reads is kept for times without a connection.
   return with_eval_node(instance.element, () => {
-    const target = get_input_autobind_thing(instance);
-    const value = read_field(target, instance.get_static_property('bind_field'));
-    if (!misses_something()) record_of(instance).shown = target;
-    return value;
+    const shown = read_target(instance);
+    if (!misses_something()) record_of(instance).shown = shown;
+    return shown.value;
   });
+}
+
+function read_target(instance: ElementInstance): Shown {
+  const target = get_input_autobind_thing(instance);
+  return { ...target, value: read_field(target, instance.get_static_property('bind_field')) };
 }
 
 function read_field({ type, thing }: Target, field: string | null): AuthorValue {
@@ -87,19 +91,37 @@ const may_write = (instance: ElementInstance, field_type: string): boolean => {
  */
 export function present_target(instance: ElementInstance): Target | undefined {
   if (!instance.get_static_property('auto_binding')) return undefined;
-  const read = () => {
-    const target = get_input_autobind_thing(instance);
-    read_field(target, instance.get_static_property('bind_field'));
-    return target;
-  };
-  const found = run_once(UNTIL_IT_COMES, read).inspect();
-  const { shown } = record_of(instance);
-  const seen = found.state === 'fulfilled' ? found.value : shown;
-  if (seen?.thing) return seen;
+  const found = run_once(UNTIL_IT_COMES, () => read_target(instance)).inspect();
+  if (found.state === 'fulfilled' && found.value.thing) return found.value;
   // A group inside of one that looks for its next thing still shows none.
   const sought = as_sought_now(() => get_input_autobind_thing(instance));
   const next = run_once(UNTIL_IT_COMES, sought).inspect();
-  return next.state === 'fulfilled' ? next.value : { sought };
+  const target = next.state === 'fulfilled' ? next.value : { sought };
+  const { shown } = record_of(instance);
+  if (found.state === 'fulfilled' || !shown?.thing) return target;
+  // Who adds to words means the thing that has them, though another has been chosen.
+  const is_chosen = target.thing && !k_object.compare(target.thing, shown.thing);
+  return is_chosen && is_nothing(shown.value) ? { ...target, is_in_doubt: true } : shown;
+}
+
+/** Also an unchecked box. */
+const is_nothing = (value: AuthorValue): boolean =>
+  value == null || value === '' || value === false;
+
+/**
+ * Calls back with the thing that the input shows as soon as its data have come, and that for which somebody
+ * types there.
+ */
+export function when_shown(
+  instance: ElementInstance,
+  target: Target,
+  callback: (thing: AuthorValue) => void,
+): void {
+  const read = () => {
+    target.sought?.();
+    return read_target(instance).thing;
+  };
+  run_once(UNTIL_IT_COMES, read).then(callback).then(null, log);
 }
 
 /**
@@ -124,6 +146,10 @@ export function run_auto_binding(
   };
   const author = current_uid();
   const write = ({ type, thing, old, is_invalid, given }: ReturnType<typeof read>) => {
+    if (given_target?.is_in_doubt) {
+      show_field(instance, held);
+      return;
+    }
     if (is_invalid || !field || is_other_user(author, current_uid())) return;
     if (!type || !thing) {
       tell_owner(instance);

@@ -19,7 +19,7 @@ import { value } from '../../../../../example/app/stored_forms.ts';
 import { decipher } from '../../../../../example/server/data/cipher.ts';
 import type { LibParts } from '../../../../../test/lib.ts';
 import type { MemoryDB } from '../../../../../test/memory_db.ts';
-import { open_view } from '../../../../../test/world.ts';
+import { open_view, source } from '../../../../../test/world.ts';
 import { do_auto_binding } from './auto_binding';
 import { record_of } from './record';
 import { begin_typing } from './states';
@@ -42,16 +42,28 @@ type Post = (
   reply: (error: unknown, versions?: object) => void,
 ) => void;
 
-/** A group that shows a book, with an input of the type in it. */
-function open(type: string, properties: object, lib: LibParts = {}, post: Post = () => {}) {
+/** A group that shows a book, or what it finds itself, with an input of the type in it. */
+function open(
+  type: string,
+  properties: object,
+  lib: LibParts = {},
+  post: Post = () => {},
+  find: () => AuthorValue = () => null,
+) {
   const input = { input: { type, properties } };
   const definitions = Object.fromEntries(
     ['Group', type].map((name) => [`Element:${name}`, registered_elements[name]]),
   );
   const page = open_view(
-    { group: { properties: { group_type: 'custom.book' }, elements: input } },
+    {
+      group: {
+        properties: { group_type: 'custom.book', data_source: value('Found') },
+        elements: input,
+      },
+    },
     {
       definitions,
+      sources: { Found: source('custom.book', find) },
       app: { user_types },
       lib: {
         appname: () => 'shop',
@@ -376,6 +388,26 @@ test('what is typed while a group looks for its first thing stays when that come
   await settle();
   expect(db.get(emma).child('title_text').get()).toBe('Emma Wood');
 });
+
+test.each([30, 28])(
+  'words for what a group looks for stay with that when a workflow displays another there, in version %d',
+  async (version) => {
+    const found = Box<AuthorValue>(undefined, true);
+    const lib = { kestro_version: () => version };
+    const { input, group, db } = open('Input', bound('title_text'), lib, undefined, () => found());
+    db.add('custom.book', { walden: { title_text: 'Walden' } });
+    group.message('reset_group');
+    await settle();
+    input.message('user_change', 'Emma Woodhouse');
+    group.message('set_group_data', db.get('walden'));
+    await settle();
+    found.set(db.get(emma));
+    await settle();
+    expect(input.state('value')).toBe('Walden');
+    const titles = [emma, 'walden'].map((id) => db.get(id).child('title_text').get());
+    expect(titles).toEqual(['Emma Woodhouse', 'Walden']);
+  },
+);
 
 test('who returns to what he had before keeps it, though the answer to that comes only now', async () => {
   const replies: Array<(error: unknown, versions?: object) => void> = [];

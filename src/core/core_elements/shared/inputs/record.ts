@@ -1,7 +1,9 @@
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
+import { run_once } from '@/u/shared/async/autorun';
 import type { PromiseClass } from '@/u/shared/async/k_async';
 import { get_or_make } from '@/u/shared/get_or_make';
+import * as k_object from '@/u/shared/k_object';
 
 /** Where an input writes to: a field of the thing that its group, cell or page shows. */
 export interface Target {
@@ -9,6 +11,13 @@ export interface Target {
   thing?: AuthorValue;
   /** Finds the thing, where a group has yet to learn which one it is to show. */
   sought?(): Target;
+  /** The thing has been chosen, and the last one is still in sight: what is typed now is for neither. */
+  is_in_doubt?: boolean;
+}
+
+/** A target with what stands in its field. */
+export interface Shown extends Target {
+  value: AuthorValue;
 }
 
 /** What somebody has begun for the thing that he saw. By the end another one may be shown there. */
@@ -24,7 +33,7 @@ interface Typing extends Edit {
 /** What is known of one input beside its states, which the app's expressions read. */
 interface InputRecord {
   /** The thing whose field it shows, also while that of the next one is on its way. */
-  shown?: Target;
+  shown?: Shown | undefined;
   /** While somebody types and the element hasn't heard of it. */
   typing?: Typing | undefined;
   /** What has been changed, and not submitted. */
@@ -47,10 +56,17 @@ const records = new WeakMap<ElementInstance, InputRecord>();
 export const record_of = (input: ElementInstance): InputRecord =>
   get_or_make(records, input, (): InputRecord => ({}));
 
-/** Whether somebody types there for a thing that was still unknown when he began. */
-export function awaits_thing(input: ElementInstance): boolean {
+/** For which thing somebody types there, if he does and the input is bound. */
+export function begun_target(input: ElementInstance): Target | undefined {
   const { typing, edit } = records.get(input) ?? {};
-  const begun = typing ?? edit;
-  // Null is the thing of a group that has found none.
-  return !!begun && begun.target?.thing !== null && !!input.get_static_property('auto_binding');
+  return (edit ?? typing)?.target;
+}
+
+/** Whether somebody types there for this thing, or for one that is still looked for. */
+export function types_for(input: ElementInstance, thing: AuthorValue): boolean {
+  const target = begun_target(input);
+  if (!target || target.is_in_doubt) return false;
+  if (!target.sought) return k_object.compare(target.thing, thing);
+  const found = run_once(Infinity, target.sought).inspect();
+  return found.state !== 'fulfilled' || k_object.compare(found.value.thing, thing);
 }

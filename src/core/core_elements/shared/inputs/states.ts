@@ -8,8 +8,8 @@ import { owner_error } from '@/logger';
 import { on_visibility_change } from '@/platform/visibility';
 import { Watcher } from '@/u/shared/async/autorun';
 import * as k_object from '@/u/shared/k_object';
-import { present_target, run_auto_binding } from './auto_binding';
-import { record_of, type Target } from './record';
+import { present_target, run_auto_binding, when_shown } from './auto_binding';
+import { begun_target, record_of, type Target, types_for } from './record';
 import { forget_at_log_out } from './secrets';
 
 type Answers = NonNullable<ElementDefinition['answers']>;
@@ -56,7 +56,7 @@ export function register_input_states(
 
 /** For web pages, at the first key. */
 export function begin_typing(instance: ElementInstance, tell_now: () => void): void {
-  record_of(instance).typing ??= { target: present_target(instance), tell_now };
+  record_of(instance).typing ??= { target: target_of(instance), tell_now };
 }
 
 /** Bound inputs with an edit. */
@@ -76,10 +76,17 @@ function submit_when_left(instance: ElementInstance): void {
   });
 }
 
-/** The thing that somebody sees, or has seen when he began to type. */
+/** The thing that somebody sees, or has seen when he began to type. He is let go when another one comes. */
 function target_of(instance: ElementInstance): Target | undefined {
-  const { typing } = record_of(instance);
-  return typing ? typing.target : present_target(instance);
+  const begun = begun_target(instance);
+  if (begun) return begun;
+  const target = present_target(instance);
+  if (!target) return undefined;
+  when_shown(instance, target, (thing) => {
+    const types_on = begun_target(instance) === target;
+    if (types_on && !types_for(instance, thing)) instance.message('reset_input', true);
+  });
+  return target;
 }
 
 /** Gives what its user has begun there, and leaves nothing of it. */
@@ -92,7 +99,8 @@ function take_edit(instance: ElementInstance) {
 }
 
 function submit(instance: ElementInstance, value: AuthorValue): void {
-  const target = take_edit(instance)?.target ?? target_of(instance);
+  const target = target_of(instance);
+  take_edit(instance);
   run_auto_binding(instance, value, false, target);
   run_changed_workflows(instance);
   or_throw().element.emit('user_changed_input', { instance, val: value });
