@@ -130,6 +130,20 @@ test('what is typed stays with its input when the field gets another', async () 
   expect(told.slice(1)).toEqual([['input_0', 'user_submit', 'ab']]);
 });
 
+test('a key that is on its way when another thing takes the field brings it nothing', async () => {
+  const [input] = open('text') as [ElementInstance];
+  const { field, type, fill_in, leave } = await show(input);
+  await type('ab');
+  input.message('reset_input', true);
+  await settle();
+  await fill_in('abc');
+  await leave();
+  expect(told).toEqual([['input_0', 'user_change', 'ab']]);
+  expect(field().value).toBe('a');
+  await type('ac');
+  expect(told.at(-1)).toEqual(['input_0', 'user_change', 'ac']);
+});
+
 test('a reset takes back what was typed, unless the input shows the same value', async () => {
   const [text, number] = open('text', 'float_number') as [ElementInstance, ElementInstance];
   const { field, type, leave, give } = await show(text);

@@ -23,6 +23,8 @@ interface Edit {
   /** Until he leaves the field. */
   is_open: boolean;
   has_focus: boolean;
+  /** Until it has lost the focus: keys that are on their way bring all of its text, and that was for another thing. */
+  is_let_go: boolean;
 }
 
 /**
@@ -37,6 +39,7 @@ export function useTextEdit(instance: ElementInstance, format: Format) {
     value: undefined,
     is_open: false,
     has_focus: false,
+    is_let_go: false,
   }));
   const [, redraw] = useState({});
   useNewField(instance);
@@ -65,7 +68,9 @@ export function useTextEdit(instance: ElementInstance, format: Format) {
     const focus = instance.on_message('set_focus', () => ref.current?.focus());
     // Whoever types on would write into a thing that he didn't choose.
     const let_go = instance.on_message('reset_input', (is_for_another) => {
-      if (is_for_another) ref.current?.blur();
+      if (!is_for_another) return;
+      edit.is_let_go = edit.has_focus;
+      ref.current?.blur();
     });
     // The field may go while somebody types, and the instance may go before it.
     instance.on_destroy(leave);
@@ -81,6 +86,7 @@ export function useTextEdit(instance: ElementInstance, format: Format) {
     // A value that is still looked up shows as it was typed.
     value: shown ?? edit.text,
     onChangeText(text: string) {
+      if (edit.is_let_go) return;
       const value = read_text(text, format, { instance, timezone });
       Object.assign(edit, { text, value, is_open: true });
       redraw({});
@@ -89,11 +95,11 @@ export function useTextEdit(instance: ElementInstance, format: Format) {
       if (!edit.has_focus) leave();
     },
     onFocus() {
-      edit.has_focus = true;
+      Object.assign(edit, { has_focus: true, is_let_go: false });
       instance.state('is_focused', true);
     },
     onBlur() {
-      edit.has_focus = false;
+      Object.assign(edit, { has_focus: false, is_let_go: false });
       leave();
     },
     onEndEditing: leave,
