@@ -1,10 +1,12 @@
-import { useMemo } from 'react';
+import { useLayoutEffect, useMemo } from 'react';
 import { record_of } from '@/core/core_elements/shared/inputs/record';
 import type { ElementInstance } from '@/core/element_instance';
 
-/** Before its value is read: a field that is drawn anew has shown nothing, whatever its input did before. */
+/** Before the input's value is read: what it has shown goes with its field, and a new one has shown nothing. */
 export function useNewField(instance: ElementInstance): void {
-  useMemo(() => {
+  const forget = () => {
     record_of(instance).shown = undefined;
-  }, [instance]);
+  };
+  useMemo(forget, [instance]);
+  useLayoutEffect(() => forget, [instance]);
 }

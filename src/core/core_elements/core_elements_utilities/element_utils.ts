@@ -1,5 +1,5 @@
 import { STATE_NOT_READY } from '@/constants/elements';
-import { types_for } from '@/core/core_elements/shared/inputs/record';
+import { types_for_next } from '@/core/core_elements/shared/inputs/record';
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
 import type { GenericElement } from '@/lang/elements/GenericElement';
@@ -16,18 +16,18 @@ const RESETS = ['reset_input', 'reset_group', 'clear_list'];
 /**
  * Only the direct children: a group among them passes it on. They are told whether the container
  * now shows another thing: what somebody types in it at this moment was meant for the last one. Inputs are
- * spared in which he types for the thing that comes.
+ * spared in which he types for the next already.
  */
 export function reset_inputs_and_groups(
   instance: ElementInstance,
   is_for_another = false,
-  coming?: AuthorValue,
+  last?: AuthorValue,
 ): void {
   for (const message of RESETS) {
     for (const child of instance.current_children) {
-      if (coming !== undefined && types_for(child, coming)) continue;
+      if (last !== undefined && types_for_next(child, last)) continue;
       if (!child.get_messages().includes(message)) continue;
-      child.message(message, is_for_another, coming);
+      child.message(message, is_for_another, last);
     }
   }
 }
@@ -65,10 +65,10 @@ export const read_group_data = (instance: ElementInstance): AuthorValue => {
 
 /** What all containers with group data answer to workflows. */
 export const group_data_answers = {
-  reset_group(instance: ElementInstance, is_for_another?: boolean, coming?: AuthorValue): void {
+  reset_group(instance: ElementInstance, is_for_another?: boolean, last?: AuthorValue): void {
     if (!overrides_data()) return;
     instance.state(OVERRIDDEN, false);
-    reset_inputs_and_groups(instance, is_for_another, coming);
+    reset_inputs_and_groups(instance, is_for_another, last);
   },
   set_group_data(instance: ElementInstance, value: AuthorValue): void {
     if (!overrides_data()) return;
@@ -95,10 +95,10 @@ function replace_data(instance: ElementInstance): void {
   };
   instance.autorun(refresh);
   instance.autorun(reset_on_change);
-  instance.on_message('reset_group', (is_for_another, coming) => {
+  instance.on_message('reset_group', (is_for_another, last) => {
     instance.state(OVERRIDDEN, false);
     refresh();
-    reset_inputs_and_groups(instance, is_for_another, coming);
+    reset_inputs_and_groups(instance, is_for_another, last);
   });
   instance.on_message('set_group_data', (value) => {
     instance.state(OVERRIDDEN, true);
@@ -123,7 +123,7 @@ function reset_when_another(instance: ElementInstance): () => void {
     const before = last;
     last = value;
     if (before === undefined || k_object.compare(value, before)) return;
-    reset_inputs_and_groups(instance, before !== null, value);
+    reset_inputs_and_groups(instance, before !== null, before);
   };
 }
 

@@ -17,7 +17,7 @@ import { with_eval_node } from '@/lang/evaluation/eval_node_state';
 import * as ktypes from '@/lang/ktypes';
 import { or_throw } from '@/lib';
 import { log, owner_error } from '@/logger';
-import { run_once } from '@/u/shared/async/autorun';
+import { run_once, wait_for_updates } from '@/u/shared/async/autorun';
 import { misses_something, PromiseClass } from '@/u/shared/async/k_async';
 import * as k_object from '@/u/shared/k_object';
 import { record_of, type Shown, type Target } from './record';
@@ -92,36 +92,45 @@ const may_write = (instance: ElementInstance, field_type: string): boolean => {
 export function present_target(instance: ElementInstance): Target | undefined {
   if (!instance.get_static_property('auto_binding')) return undefined;
   const found = run_once(UNTIL_IT_COMES, () => read_target(instance)).inspect();
-  if (found.state === 'fulfilled' && found.value.thing) return found.value;
+  const present = found.state === 'fulfilled' ? found.value : undefined;
+  const { shown } = record_of(instance);
+  // Whoever is typing may not see yet what has come a moment ago.
+  const is_late = !present || (instance.state('is_focused') && !is_same(present, shown));
+  const last = shown?.thing && is_late ? shown : undefined;
+  if (present?.thing && !last) return present;
   // A group inside of one that looks for its next thing still shows none.
   const sought = as_sought_now(() => get_input_autobind_thing(instance));
-  const next = run_once(UNTIL_IT_COMES, sought).inspect();
-  const target = next.state === 'fulfilled' ? next.value : { sought };
-  const { shown } = record_of(instance);
-  if (found.state === 'fulfilled' || !shown?.thing) return target;
+  const looked_up = run_once(UNTIL_IT_COMES, sought).inspect();
+  const next = looked_up.state === 'fulfilled' ? looked_up.value : { sought };
+  if (!last) return next;
   // Who adds to words means the thing that has them, though another has been chosen.
-  const is_chosen = target.thing && !k_object.compare(target.thing, shown.thing);
-  return is_chosen && is_nothing(shown.value) ? { ...target, is_in_doubt: true } : shown;
+  const is_unsure = next.thing && !is_same(next, last) && is_nothing(last.value);
+  return is_unsure ? { ...next, is_in_doubt: true } : last;
 }
+
+const is_same = (one: Target, other: Target | undefined): boolean =>
+  k_object.compare(one.thing, other?.thing);
 
 /** Also an unchecked box. */
 const is_nothing = (value: AuthorValue): boolean =>
   value == null || value === '' || value === false;
 
-/**
- * Calls back with the thing that the input shows as soon as its data have come, and that for which somebody
- * types there.
- */
-export function when_shown(
+/** Calls back if the input then shows another thing, once that has come, and the one that was meant, too. */
+export function if_another_comes(
   instance: ElementInstance,
-  target: Target,
-  callback: (thing: AuthorValue) => void,
+  meant: Target,
+  callback: () => void,
 ): void {
-  const read = () => {
-    target.sought?.();
-    return read_target(instance).thing;
+  const is_another = () => {
+    const found = meant.sought?.() ?? meant;
+    return !is_same(found, read_target(instance)) || !!meant.is_in_doubt;
   };
-  run_once(UNTIL_IT_COMES, read).then(callback).then(null, log);
+  // What has come by now is seen in a moment.
+  wait_for_updates(() =>
+    run_once(UNTIL_IT_COMES, is_another)
+      .then((is_it) => is_it && callback())
+      .then(null, log),
+  );
 }
 
 /**
@@ -158,7 +167,7 @@ export function run_auto_binding(
     const field_type = ktypes.get(type).custom_type()?.field(field).ktype();
     if (!field_type) return;
     if (ktypes.get(field_type).equals(old, given)) {
-      show_field(instance, held);
+      show_field(instance, held, { type, thing, value: given });
       return;
     }
     if (!skip_validity && !may_write(instance, field_type)) return;
@@ -208,7 +217,7 @@ export function do_auto_binding(
       return;
     }
     fields = fields_between(before, read());
-    show_field(instance, held);
+    show_field(instance, held, { type, thing, value });
   });
   instance.state('currently_binding', true);
   const saved = save_changes(thing, type, changes, {
@@ -245,12 +254,16 @@ export function do_auto_binding(
   return saved;
 }
 
-/** Follows the field again, unless the user has gone on and the input no longer holds what it `held`. */
-function show_field(instance: ElementInstance, held: AuthorValue): void {
-  const { typing, edit } = record_of(instance);
-  const still_held =
-    !typing && !edit && k_object.compare(instance.state('value', undefined, true), held);
-  if (still_held && instance.supports_message('reset_input')) instance.message('reset_input');
+/**
+ * Follows the field again, unless the user has gone on and the input no longer holds what it `held`. That has
+ * been `saved` and stays in sight until the next value comes.
+ */
+function show_field(instance: ElementInstance, held: AuthorValue, saved?: Shown): void {
+  const record = record_of(instance);
+  const is_held = k_object.compare(instance.state('value', undefined, true), held);
+  if (record.typing || record.edit || !is_held) return;
+  if (saved) record.shown = saved;
+  if (instance.supports_message('reset_input')) instance.message('reset_input');
 }
 
 function save_changes(

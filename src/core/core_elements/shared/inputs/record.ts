@@ -1,6 +1,5 @@
 import type { ElementInstance } from '@/core/element_instance';
 import type { AuthorValue } from '@/lang/contracts/values';
-import { run_once } from '@/u/shared/async/autorun';
 import type { PromiseClass } from '@/u/shared/async/k_async';
 import { get_or_make } from '@/u/shared/get_or_make';
 import * as k_object from '@/u/shared/k_object';
@@ -38,6 +37,8 @@ interface InputRecord {
   typing?: Typing | undefined;
   /** What has been changed, and not submitted. */
   edit?: Edit | undefined;
+  /** What was submitted, and stands in the field until its thing has come. */
+  waiting?: { words: string; target: Target } | undefined;
   /** When it has last been changed by its user, by this device's clock. */
   changed_at?: number;
   /** When a workflow has emptied it that somebody had filled. */
@@ -62,11 +63,8 @@ export function begun_target(input: ElementInstance): Target | undefined {
   return (edit ?? typing)?.target;
 }
 
-/** Whether somebody types there for this thing, or for one that is still looked for. */
-export function types_for(input: ElementInstance, thing: AuthorValue): boolean {
+/** Whether somebody types there for the thing that comes after the last one. */
+export function types_for_next(input: ElementInstance, last: AuthorValue): boolean {
   const target = begun_target(input);
-  if (!target || target.is_in_doubt) return false;
-  if (!target.sought) return k_object.compare(target.thing, thing);
-  const found = run_once(Infinity, target.sought).inspect();
-  return found.state !== 'fulfilled' || k_object.compare(found.value.thing, thing);
+  return !!target && (!!target.sought || !k_object.compare(target.thing, last));
 }

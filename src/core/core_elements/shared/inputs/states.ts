@@ -8,8 +8,8 @@ import { owner_error } from '@/logger';
 import { on_visibility_change } from '@/platform/visibility';
 import { Watcher } from '@/u/shared/async/autorun';
 import * as k_object from '@/u/shared/k_object';
-import { present_target, run_auto_binding, when_shown } from './auto_binding';
-import { begun_target, record_of, type Target, types_for } from './record';
+import { if_another_comes, present_target, run_auto_binding } from './auto_binding';
+import { begun_target, record_of, type Target } from './record';
 import { forget_at_log_out } from './secrets';
 
 type Answers = NonNullable<ElementDefinition['answers']>;
@@ -76,15 +76,18 @@ function submit_when_left(instance: ElementInstance): void {
   });
 }
 
-/** The thing that somebody sees, or has seen when he began to type. He is let go when another one comes. */
-function target_of(instance: ElementInstance): Target | undefined {
+/**
+ * The thing that somebody sees, or has seen when he began to type; of words that he adds to others, the one
+ * for which those wait. He is let go when another one comes.
+ */
+function target_of(instance: ElementInstance, value?: AuthorValue): Target | undefined {
+  const { waiting } = record_of(instance);
+  const adds = waiting && typeof value === 'string' && value.includes(waiting.words);
   const begun = begun_target(instance);
-  if (begun) return begun;
-  const target = present_target(instance);
-  if (!target) return undefined;
-  when_shown(instance, target, (thing) => {
-    const types_on = begun_target(instance) === target;
-    if (types_on && !types_for(instance, thing)) instance.message('reset_input', true);
+  const target = adds ? waiting.target : (begun ?? present_target(instance));
+  if (!target || target === begun) return target;
+  if_another_comes(instance, target, () => {
+    if (begun_target(instance) === target) instance.message('reset_input', true);
   });
   return target;
 }
@@ -99,8 +102,10 @@ function take_edit(instance: ElementInstance) {
 }
 
 function submit(instance: ElementInstance, value: AuthorValue): void {
-  const target = target_of(instance);
+  const target = target_of(instance, value);
   take_edit(instance);
+  const has_words = target && typeof value === 'string' && value !== '';
+  record_of(instance).waiting = has_words ? { words: value, target } : undefined;
   run_auto_binding(instance, value, false, target);
   run_changed_workflows(instance);
   or_throw().element.emit('user_changed_input', { instance, val: value });
@@ -124,7 +129,7 @@ export const input_answers: Answers = {
     const record = record_of(instance);
     record.changed_at = Date.now();
     if (record.edit) return;
-    record.edit = { target: target_of(instance) };
+    record.edit = { target: target_of(instance, value) };
     submit_when_left(instance);
   },
   /** The user is done. */
@@ -141,6 +146,7 @@ export const input_answers: Answers = {
   reset_input(instance, is_for_another) {
     const record = record_of(instance);
     record.typing?.tell_now();
+    record.waiting = undefined;
     const target = take_edit(instance)?.target;
     if (is_for_another && target) {
       run_auto_binding(instance, instance.state('value', undefined, true), false, target);
