@@ -83,7 +83,7 @@ function placed(elements: Elements): { elements: Elements; responsive_data: Stor
 }
 
 const about = (id: string) => `1348695171700984260__LOOKUP__${id}`;
-const notes = WAYS.flatMap((way) => [way, `inner_${way}`]);
+export const NOTES = WAYS.flatMap((way) => [way, `inner_${way}`]);
 const fields = (type: string, ktype: string, names: string[]) =>
   Object.fromEntries(names.map((name) => [`${name}_${type}`, { display: name, value: ktype }]));
 const open_to_all = {
@@ -93,7 +93,7 @@ const open_to_all = {
       search_for: true,
       auto_binding: true,
       binding_fields: Object.fromEntries(
-        notes.flatMap((name) =>
+        NOTES.flatMap((name) =>
           ['text', 'boolean'].map((type) => [`${name}_${type}`, `${name}_${type}`]),
         ),
       ),
@@ -175,8 +175,8 @@ export async function open_charts(
     visit: { fields: { of_custom_person: link('person') }, privacy_role: open_to_all },
     person: {
       fields: {
-        ...fields('text', 'text', ['name', ...notes]),
-        ...fields('boolean', 'boolean', notes),
+        ...fields('text', 'text', ['name', ...NOTES]),
+        ...fields('boolean', 'boolean', NOTES),
       },
       privacy_role: open_to_all,
     },

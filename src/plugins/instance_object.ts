@@ -129,7 +129,8 @@ export function make_instance_object(
 
 function as_seen_now(instance: ElementInstance): () => Seen {
   const seen = see(instance);
-  return () => seen;
+  // The next thing was about to come: it may be in sight by now.
+  return () => (seen.target?.is_in_doubt ? { ...seen, target: see(instance).target } : seen);
 }
 
 const MEGABYTE = 1_000_000;
