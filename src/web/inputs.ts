@@ -105,9 +105,12 @@ export function follow_value(instance: ElementInstance, { is_kept, write }: Show
     const is_told = !!instance.state('has_been_changed');
     if (is_told || (due === 'value' && record.typing)) due = undefined;
     if (!due && (stays || instance.state('is_focused'))) return;
-    const value = instance.state('value');
-    // What is being typed was meant for the thing that has been shown until now.
-    if (due === 'another' && record.typing) instance.message('reset_input', true);
+    let value = instance.state('value');
+    if (due === 'another' && record.typing) {
+      // What is being typed was meant for the thing that has been shown until now.
+      instance.message('reset_input', true);
+      value = instance.state('value');
+    }
     write(value);
     due = undefined;
   });
