@@ -131,6 +131,7 @@ export async function open_charts(
   const buttons = [...names, 'Close', 'Open'];
   const elements: Elements = {
     ward: { type: 'Text', properties: { text: text('Ward: ', followed_by(ward, '_id')) } },
+    chosen: { type: 'Text', properties: { text: text('Chosen: ', chosen('name')) } },
     ...Object.fromEntries(
       buttons.map((name) => [name, { type: 'Button', properties: { text: `${name}!` } }]),
     ),

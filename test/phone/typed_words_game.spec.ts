@@ -22,7 +22,9 @@ const SLOWEST = 600;
 interface Letter {
   letter: string;
   field: string;
-  /** Who was chosen last, and whom the group around the field named. */
+  /** Whom he had tapped last. A button that still works takes no second tap. */
+  tapped: string | undefined;
+  /** Whom the view named as chosen, and the group around the field. */
   chosen: string | undefined;
   seen: string | undefined;
   /** What stood in the field before. */
@@ -41,8 +43,9 @@ const type = (page: Page, field: string, letter: string) =>
       const words = node.value;
       document.execCommand('insertText', false, letter);
       const texts = [...document.querySelectorAll('*:not(:has(*))')].map((one) => one.textContent);
-      const name = texts.find((text) => text.startsWith(`${field}: `));
-      return { seen: name?.split(': ')[1], words };
+      const told = (what: string) =>
+        texts.find((text) => text.startsWith(`${what}: `))?.split(': ')[1];
+      return { chosen: told('Chosen'), seen: told(field), words };
     },
     [field, letter],
   );
@@ -69,13 +72,13 @@ for (const seed of seeds) {
     });
 
     const typed: Letter[] = [];
-    let chosen: string | undefined;
+    let tapped: string | undefined;
     let is_open = true;
     for (let move = 0; move < 30; move++) {
       const kind = dice.below(100);
       if (kind < 35) {
-        chosen = dice.one_of(people);
-        await page.getByText(`${chosen}!`).click();
+        tapped = dice.one_of(people);
+        await page.getByText(`${tapped}!`).click();
       } else if (kind < 45) {
         await page.getByText(is_open ? 'Close!' : 'Open!').click();
         is_open = !is_open;
@@ -87,7 +90,7 @@ for (const seed of seeds) {
           const letter = String.fromCharCode(0x4e00 + typed.length);
           const found = await type(page, field, letter);
           if (!found) break;
-          typed.push({ letter, field, chosen, ...found });
+          typed.push({ letter, field, tapped, ...found });
           await pause(dice.below(100));
         }
       } else await pause(dice.below(SLOWEST));
@@ -104,12 +107,12 @@ for (const seed of seeds) {
 function judge(typed: Letter[], notes: Notes) {
   const has = (name: string, field: string, words: string) =>
     !!notes[name]?.[field]?.includes(words);
-  const wrong = typed.filter(({ letter, field, seen, chosen, words }) => {
+  const wrong = typed.filter(({ letter, field, tapped, chosen, seen, words }) => {
     // Who adds to words means whoever has them.
     const parts = words.match(/\(\w+\)|[^()\w]/g) ?? [];
     const is_meant = (name: string) =>
-      name === seen || name === chosen || parts.some((part) => has(name, field, part));
-    return (seen || chosen) && people.some((name) => has(name, field, letter) && !is_meant(name));
+      [tapped, chosen, seen].includes(name) || parts.some((part) => has(name, field, part));
+    return (tapped || seen) && people.some((name) => has(name, field, letter) && !is_meant(name));
   });
   const lost = typed.filter(({ letter, field, seen, chosen }, at) => {
     if (!chosen || seen !== chosen || has(chosen, field, letter)) return false;
