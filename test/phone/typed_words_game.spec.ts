@@ -12,8 +12,12 @@ import { read } from '../page_data.ts';
  */
 
 const { GAMES, SEED } = process.env;
-const FIRST = Number(SEED ?? 1);
-const seeds = Array.from({ length: Number(GAMES ?? (SEED ? 1 : 3)) }, (_, game) => FIRST + game);
+/** In these somebody adds to words that wait for their person, or were for nobody, and to those of the last one. */
+const seeds = GAMES || SEED ? range(Number(SEED ?? 1), Number(GAMES ?? 1)) : [16, 38, 93];
+
+function range(first: number, count: number): number[] {
+  return Array.from({ length: count }, (_, at) => first + at);
+}
 
 const people = ['ann', 'ben', 'cid', 'dan', 'eva', 'fay'];
 /** Milliseconds. */
@@ -108,14 +112,19 @@ function judge(typed: Letter[], notes: Notes) {
   const has = (name: string, field: string, words: string) =>
     !!notes[name]?.[field]?.includes(words);
   const wrong = typed.filter(({ letter, field, tapped, chosen, seen, words }) => {
-    // Who adds to words means whoever has them.
-    const parts = words.match(/\(\w+\)|[^()\w]/g) ?? [];
+    // Who adds to words means whoever has them, until the one whom he has chosen is in sight. Words for somebody
+    // who is still looked for are let go when he is found.
+    const parts: string[] = words.match(/\(\w+\)|[^()\w]/g) ?? [];
+    const is_sought = typed.some((one) => !one.seen && parts.includes(one.letter));
+    const may_add = seen !== chosen || is_sought;
     const is_meant = (name: string) =>
-      [tapped, chosen, seen].includes(name) || parts.some((part) => has(name, field, part));
+      [tapped, chosen, seen].includes(name) ||
+      (may_add && parts.some((part) => has(name, field, part)));
     return (tapped || seen) && people.some((name) => has(name, field, letter) && !is_meant(name));
   });
   const lost = typed.filter(({ letter, field, seen, chosen }, at) => {
-    if (!chosen || seen !== chosen || has(chosen, field, letter)) return false;
+    const stands = people.some((name) => has(name, field, letter));
+    if (stands || !chosen || seen !== chosen) return false;
     // What was typed for the same person when his note had yet to come took its place.
     const later = typed.slice(at).filter((one) => one.field === field && one.chosen === chosen);
     return later.every((one) => one.seen === chosen);

@@ -104,8 +104,8 @@ function take_edit(instance: ElementInstance) {
 function submit(instance: ElementInstance, value: AuthorValue): void {
   const target = target_of(instance, value);
   take_edit(instance);
-  const has_words = target && typeof value === 'string' && value !== '';
-  record_of(instance).waiting = has_words ? { words: value, target } : undefined;
+  const waits = (target?.thing || target?.sought) && typeof value === 'string' && value !== '';
+  record_of(instance).waiting = waits ? { words: value, target } : undefined;
   run_auto_binding(instance, value, false, target);
   run_changed_workflows(instance);
   or_throw().element.emit('user_changed_input', { instance, val: value });
