@@ -121,16 +121,14 @@ export function if_another_comes(
   meant: Target,
   callback: () => void,
 ): void {
-  const is_another = () => {
-    const found = meant.sought?.() ?? meant;
-    return !is_same(found, read_target(instance)) || !!meant.is_in_doubt;
+  const read = () => ({ found: meant.sought?.() ?? meant, present: read_target(instance) });
+  const tell = ({ found, present }: ReturnType<typeof read>) => {
+    // What was looked for is known from now on.
+    Object.assign(meant, { type: found.type, thing: found.thing, sought: undefined });
+    if (meant.is_in_doubt || !is_same(found, present)) callback();
   };
   // What has come by now is seen in a moment.
-  wait_for_updates(() =>
-    run_once(UNTIL_IT_COMES, is_another)
-      .then((is_it) => is_it && callback())
-      .then(null, log),
-  );
+  wait_for_updates(() => run_once(UNTIL_IT_COMES, read).then(tell).then(null, log));
 }
 
 /**
