@@ -53,7 +53,7 @@ console.log(`
 
 const of_file = {
   published: 'The changed file is published.',
-  waiting: "The changed file is not published: authors have published what it doesn't have.",
+  waiting: 'The changed file waits in the editor, since authors have published edits there.',
 };
 const of_editor = await server.unpublished().then(
   ({ any, disputed }) => [
